@@ -1,6 +1,7 @@
 /** The quality gates' report on an exam version, which the main process sends to the exam editor. */
 import { z } from "zod";
 import { MucDo, QuestionId, RowKey } from "./subjects.ts";
+import { Utf16Text } from "./utf16-text.ts";
 import { Count, Timestamp } from "./values.ts";
 
 /** The numbers between belong to the gates of lessons and decks. */
@@ -45,7 +46,7 @@ export const EXAM_ACK_KEY_PATTERN =
 
 export const GateViolation = z.strictObject({
   /** Unique within a report; the acknowledgement key when the violation is `ackable`. */
-  key: z.string().min(2).max(80),
+  key: Utf16Text(2, 80),
   gate: ExamGateCode,
   kind: ExamViolationKind,
   level: GateLevel,

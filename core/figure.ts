@@ -3,11 +3,12 @@
  * activities, assistant answers and slide edits.
  */
 import { z } from "zod";
+import { Utf16Text } from "./utf16-text.ts";
 
 /** The longest SVG text of a drawing. */
 export const MAX_FIGURE_SVG = 12_000;
 
-const description = z.string().max(300);
+const description = Utf16Text(0, 300);
 
 const Coordinate = z.number().min(-1000).max(1000);
 
@@ -21,7 +22,7 @@ export const TableFigure = z.strictObject({
   kieu: z.literal("bang"),
   /** The first row is the heading; rows may differ in length. */
   dong: z
-    .array(z.array(z.string().max(200)).min(1).max(8))
+    .array(z.array(Utf16Text(0, 200)).min(1).max(8))
     .min(1)
     .max(12),
   moTa: description,
@@ -34,25 +35,25 @@ export const GraphFigure = z.strictObject({
     .array(
       z.strictObject({
         /** A formula in the variable x. */
-        f: z.string().min(1).max(120),
-        nhan: z.string().max(40),
+        f: Utf16Text(1, 120),
+        nhan: Utf16Text(0, 40),
       }),
     )
     .min(1)
     .max(3),
   x: AxisRange,
   y: AxisRange,
-  diem: z.array(z.strictObject({ x: Coordinate, y: Coordinate, nhan: z.string().max(20) })).max(8),
+  diem: z.array(z.strictObject({ x: Coordinate, y: Coordinate, nhan: Utf16Text(0, 20) })).max(8),
   /** Names of the axes; without them, x and y. */
-  trucX: z.string().max(16).optional(),
-  trucY: z.string().max(16).optional(),
+  trucX: Utf16Text(0, 16).optional(),
+  trucY: Utf16Text(0, 16).optional(),
   moTa: description,
 });
 export type GraphFigure = z.infer<typeof GraphFigure>;
 
 export const DrawingFigure = z.strictObject({
   kieu: z.literal("svg"),
-  svg: z.string().min(1).max(MAX_FIGURE_SVG),
+  svg: Utf16Text(1, MAX_FIGURE_SVG),
   moTa: description,
 });
 export type DrawingFigure = z.infer<typeof DrawingFigure>;
