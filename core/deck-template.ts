@@ -1,0 +1,32 @@
+/**
+ * What the application keeps of a PowerPoint file that a teacher uploads as a slide template: the template reader makes
+ * it, the store keeps it, the deck pages draw on it.
+ */
+import { z } from "zod";
+import { HexColour } from "./deck-look.ts";
+
+/** The longest data URL of a template logo, once it was reduced. */
+export const LOGO_DATA_URL_MAX = 280_000;
+
+/** A picture as a data URL. */
+export const TemplatePicture = z
+  .string()
+  .max(6 * 1024 * 1024)
+  .regex(/^data:image\/(png|jpeg);base64,[A-Za-z0-9+/]+=*$/);
+export type TemplatePicture = z.infer<typeof TemplatePicture>;
+
+export const DeckTemplateLook = z.strictObject({
+  ten: z.string().max(80),
+  /** The colours of the template's theme. */
+  mau: z.array(HexColour).max(12),
+  /** Font names as the file gives them; `resolveFont` maps them onto the catalogue when a page is built. */
+  phong: z.strictObject({ tieuDe: z.string().max(60), than: z.string().max(60) }),
+  logo: TemplatePicture.nullable(),
+  nen: z.strictObject({
+    anh: TemplatePicture.nullable(),
+    mau: HexColour.nullable(),
+    /** The background is dark. Looks stored by earlier releases lack it. */
+    toi: z.boolean().optional(),
+  }),
+});
+export type DeckTemplateLook = z.infer<typeof DeckTemplateLook>;
