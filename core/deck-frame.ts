@@ -1,6 +1,7 @@
 /** What a running deck page posts to the window that embeds it. The window ignores anything that fails the record. */
 import { z } from "zod";
 import { SlideId } from "./slide.ts";
+import { Utf16Text } from "./utf16-text.ts";
 import { Count } from "./values.ts";
 
 /** The longest markup of a text that is edited in place. */
@@ -11,11 +12,11 @@ export const DeckFrameMessage = z.discriminatedUnion("lx", [
   /** Slide `n` is shown now. */
   z.strictObject({ lx: z.literal("slide"), n: Count }),
   /** The teacher changed the text element `t` of a slide in place. */
-  z.strictObject({ lx: z.literal("text"), id: SlideId, t: Count, html: z.string().max(INLINE_TEXT_MAX) }),
+  z.strictObject({ lx: z.literal("text"), id: SlideId, t: Count, html: Utf16Text(0, INLINE_TEXT_MAX) }),
   /** The presenter asked to leave the show at slide `n`. */
   z.strictObject({ lx: z.literal("exit"), n: Count }),
   /** A script failed, on the slide `id` or on none that can be named. */
-  z.strictObject({ lx: z.literal("error"), id: SlideId.or(z.literal("*")), message: z.string().max(200) }),
+  z.strictObject({ lx: z.literal("error"), id: SlideId.or(z.literal("*")), message: Utf16Text(0, 200) }),
   /** Editing a text in place began or ended. */
   z.strictObject({ lx: z.literal("dang-sua"), on: z.boolean() }),
   /** A changed text was longer than `INLINE_TEXT_MAX` and was taken back. */

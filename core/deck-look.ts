@@ -7,6 +7,7 @@
  */
 import { z } from "zod";
 import { BODY_FONT_FAMILIES, FONT_FAMILIES, SLIDE_BODY_FONT_FAMILIES, SLIDE_FONT_FAMILIES } from "./fonts.ts";
+import { Utf16Text } from "./utf16-text.ts";
 
 /** Lower case only. */
 export const HexColour = z.string().regex(/^#[0-9a-f]{6}$/);
@@ -37,7 +38,7 @@ export type DeckPalette = z.infer<typeof DeckPalette>;
 
 export const DeckStyle = z.strictObject({
   /** The design direction in one or two sentences. */
-  huong: z.string().min(1).max(300),
+  huong: Utf16Text(1, 300),
   mau: DeckPalette,
   /** Cards have a thin border, a very light shadow, or the second light tone as their ground. */
   the: z.enum(["vien", "bong", "nen"]),
@@ -55,18 +56,18 @@ const slideFonts = z.strictObject({ tieuDe: z.enum(SLIDE_FONT_FAMILIES), than: z
 
 /** The look that a deck model stores, of either kind. */
 export const DeckLook = z.strictObject({
-  css: z.string().max(24_000),
+  css: Utf16Text(0, 24_000),
   phong: anyFonts,
   kieu2: DeckStyle.optional(),
 });
 export type DeckLook = z.infer<typeof DeckLook>;
 
 /** The look as the deck skills of the first kind read and write it. */
-export const Kieu1Look = z.strictObject({ css: z.string().max(24_000), phong: slideFonts });
+export const Kieu1Look = z.strictObject({ css: Utf16Text(0, 24_000), phong: slideFonts });
 export type Kieu1Look = z.infer<typeof Kieu1Look>;
 
 /** The look as the deck skills of the second kind read and write it. */
-export const Kieu2Look = z.strictObject({ css: z.string().max(4000), phong: anyFonts, kieu2: DeckStyle });
+export const Kieu2Look = z.strictObject({ css: Utf16Text(0, 4000), phong: anyFonts, kieu2: DeckStyle });
 export type Kieu2Look = z.infer<typeof Kieu2Look>;
 
 export const isKieu2Look = (look: DeckLook | Kieu1Look | Kieu2Look | null): look is Kieu2Look =>

@@ -4,23 +4,21 @@
  */
 import { z } from "zod";
 import { HexColour } from "./deck-look.ts";
+import { Utf16Text } from "./utf16-text.ts";
 
 /** The longest data URL of a template logo, once it was reduced. */
 export const LOGO_DATA_URL_MAX = 280_000;
 
 /** A picture as a data URL. */
-export const TemplatePicture = z
-  .string()
-  .max(6 * 1024 * 1024)
-  .regex(/^data:image\/(png|jpeg);base64,[A-Za-z0-9+/]+=*$/);
+export const TemplatePicture = Utf16Text(0, 6 * 1024 * 1024).regex(/^data:image\/(png|jpeg);base64,[A-Za-z0-9+/]+=*$/);
 export type TemplatePicture = z.infer<typeof TemplatePicture>;
 
 export const DeckTemplateLook = z.strictObject({
-  ten: z.string().max(80),
+  ten: Utf16Text(0, 80),
   /** The colours of the template's theme. */
   mau: z.array(HexColour).max(12),
   /** Font names as the file gives them; `resolveFont` maps them onto the catalogue when a page is built. */
-  phong: z.strictObject({ tieuDe: z.string().max(60), than: z.string().max(60) }),
+  phong: z.strictObject({ tieuDe: Utf16Text(0, 60), than: Utf16Text(0, 60) }),
   logo: TemplatePicture.nullable(),
   nen: z.strictObject({
     anh: TemplatePicture.nullable(),

@@ -3,6 +3,7 @@
  * travels inside the deck model.
  */
 import { z } from "zod";
+import { Utf16Text } from "./utf16-text.ts";
 
 export const SLIDE_KINDS = [
   "bia", // cover
@@ -50,7 +51,7 @@ export const SlideCheck = z.strictObject({
   /** Not yet written or checked; passed; needs the teacher's look. */
   trangThai: z.enum(["chua_viet", "dat", "can_xem"]),
   /** The problems found, in words. */
-  loi: z.array(z.string().max(200)).max(10),
+  loi: z.array(Utf16Text(0, 200)).max(10),
   /** How far the content runs over the slide frame, in px. */
   tranPx: z.int().min(0).max(5000),
   /** How many steps reveal the slide. */
@@ -60,7 +61,7 @@ export const SlideCheck = z.strictObject({
   /** The slide's script hung. */
   treo: z.boolean(),
   /** Font families that the slide asks for and the page does not have. */
-  phongThieu: z.array(z.string().max(60)).max(4),
+  phongThieu: z.array(Utf16Text(0, 60)).max(4),
 });
 export type SlideCheck = z.infer<typeof SlideCheck>;
 
@@ -81,12 +82,12 @@ export const SLIDE_CODE_MAX = 40_000;
 export const Slide = z.strictObject({
   id: SlideId,
   loai: SlideKind,
-  tieuDe: z.string().max(120),
-  html: z.string().max(SLIDE_CODE_MAX),
+  tieuDe: Utf16Text(0, 120),
+  html: Utf16Text(0, SLIDE_CODE_MAX),
   /** Empty for a slide without interaction. */
-  js: z.string().max(SLIDE_CODE_MAX),
+  js: Utf16Text(0, SLIDE_CODE_MAX),
   /** Speaker notes. */
-  ghiChu: z.string().max(2000),
+  ghiChu: Utf16Text(0, 2000),
   kiemTra: SlideCheck,
   // Only slides on the layout kit have the following three.
   boCuc: SlideLayout.optional(),
