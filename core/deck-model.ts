@@ -21,8 +21,8 @@ const isRecord = (value: unknown): value is AnyRecord =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
 /**
- * Reads a deck of the old format as one of the current format. Only its setup can be kept: the old slides were no
- * markup. Any other value is returned as it is.
+ * Reads a deck of the old format as one of the current format that has its setup, but no look and no slides yet. Any
+ * other value is returned as it is.
  */
 export function upgradeDeckModel(value: unknown) {
   if (!isRecord(value) || value.format !== OLD_DECK_FORMAT || !("slides" in value) || !isRecord(value.setup))
