@@ -1,0 +1,44 @@
+/** The questions of an exam: the main process stores them, the interface edits them one by one. */
+import { z } from "zod";
+import { Points } from "./exam-setup.ts";
+import { Figure } from "./figure.ts";
+import { MucDo, QuestionId, RowKey } from "./subjects.ts";
+import { TrimmedText, Utf16Text } from "./utf16-text.ts";
+
+/** The outcome that a question measures; whether its matrix row has it is for the gates to say. */
+const OutcomeCode = Utf16Text(1, 80).nullable();
+
+const Option = Utf16Text(0, 1000);
+
+/** A multiple-choice question. */
+export const ChoiceQuestion = z.strictObject({
+  id: QuestionId,
+  loai: z.literal("tn"),
+  row: RowKey,
+  mucDo: MucDo,
+  yccdMa: OutcomeCode,
+  deBai: TrimmedText(4000),
+  /** One may be empty after a teacher's edit. */
+  phuongAn: z.tuple([Option, Option, Option, Option]),
+  /** The number of the right option, 1 to 4; null while there is none. */
+  dapAn: MucDo.nullable(),
+  hinh: Figure.nullable(),
+});
+export type ChoiceQuestion = z.infer<typeof ChoiceQuestion>;
+
+export const EssayQuestion = z.strictObject({
+  id: QuestionId,
+  loai: z.literal("tl"),
+  row: RowKey,
+  mucDo: MucDo,
+  yccdMa: OutcomeCode,
+  deBai: TrimmedText(4000),
+  /** The marking guide. */
+  huongDanCham: TrimmedText(8000),
+  diem: Points.refine((points) => points > 0, "điểm phải lớn hơn 0"),
+  hinh: Figure.nullable(),
+});
+export type EssayQuestion = z.infer<typeof EssayQuestion>;
+
+export const ExamQuestion = z.discriminatedUnion("loai", [ChoiceQuestion, EssayQuestion]);
+export type ExamQuestion = z.infer<typeof ExamQuestion>;
