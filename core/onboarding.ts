@@ -1,4 +1,7 @@
-/** How far the teacher has come with the welcome, the tour and the first steps: kept by the main process, shown by the interface. */
+/**
+ * How far the teacher has come with the welcome, the tour and the first steps: kept by the main process, shown by the
+ * interface.
+ */
 import { z } from "zod";
 import { Count, Uuid } from "./values.ts";
 import { Level } from "./vocabularies.ts";

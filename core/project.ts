@@ -1,4 +1,4 @@
-/** What the main process tells the interface about projects: lists, counts, what a deletion removes, the audit trail. */
+/** What the main process tells the interface about projects: lists, counts, history, what a deletion removes. */
 import { z } from "zod";
 import { codePointLength, PROJECT_NAME_MAX } from "./text.ts";
 import { Count, PositiveInt, Timestamp, Uuid } from "./values.ts";
@@ -23,7 +23,7 @@ export const ProjectRow = z.strictObject({
 });
 export type ProjectRow = z.infer<typeof ProjectRow>;
 
-/** How many projects each filter would show, whatever is searched and filtered now. Only `archived` counts archived ones. */
+/** How many projects each filter would show, whatever is searched now. Only `archived` counts archived ones. */
 export const ProjectCounts = z.strictObject({
   all: Count,
   k12: Count,
