@@ -5,6 +5,7 @@
 import { z } from "zod";
 import { BlockId, BoundingBox, DOCUMENT_ID_PATTERN, PageNo, SectionId } from "./document-reading.ts";
 import { BoxQuality } from "./document-vocabulary.ts";
+import { Utf16Text } from "./utf16-text.ts";
 import { Count } from "./values.ts";
 
 /** Flowing text takes the next unit while the joined text stays within the target… */
@@ -44,7 +45,7 @@ export type RowRange = z.infer<typeof RowRange>;
 /** Where a chunk lies on one page: in a box that covers its blocks, or at a place in a Word file. */
 export const ChunkPosition = z.union([
   z.strictObject({ page: PageNo, bbox: BoundingBox.nullable(), quality: BoxQuality }),
-  z.strictObject({ page: PageNo, docxPath: z.string().min(1).max(500).nullable() }),
+  z.strictObject({ page: PageNo, docxPath: Utf16Text(1, 500).nullable() }),
 ]);
 export type ChunkPosition = z.infer<typeof ChunkPosition>;
 
@@ -55,9 +56,9 @@ export const Chunk = z
     order: z.int().min(1).max(99_999),
     unit: ChunkUnit,
     /** A short name: "Điều 5", "Câu 3", the caption of a table. */
-    label: z.string().min(1).max(CHUNK_LABEL_MAX).nullable(),
+    label: Utf16Text(1, CHUNK_LABEL_MAX).nullable(),
     /** The sections that hold the chunk, as `sectionPath` of a `BlockView`. */
-    path: z.string().max(2000),
+    path: Utf16Text(0, 2000),
     /** One line break between blocks. */
     text: z.string(),
     chars: Count,
@@ -68,8 +69,8 @@ export const Chunk = z
     /** One for each page that the chunk touches. */
     positions: z.array(ChunkPosition).min(1),
     /** Only a section's summary has keywords and the questions that it answers. */
-    keywords: z.array(z.string().min(1).max(200)).max(8),
-    questions: z.array(z.string().min(1).max(500)).max(3),
+    keywords: z.array(Utf16Text(1, 200)).max(8),
+    questions: z.array(Utf16Text(1, 500)).max(3),
     enrichedBy: z.enum(["model", "user"]).nullable(),
   })
   .refine((chunk) => chunk.id.endsWith(`:c${chunk.order}`), { path: ["id"], message: "mã đoạn theo thứ tự" })

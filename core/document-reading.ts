@@ -19,6 +19,7 @@ import {
   ReadingStatus,
   StitchReason,
 } from "./document-vocabulary.ts";
+import { Utf16Text } from "./utf16-text.ts";
 import { Count, PositiveInt } from "./values.ts";
 
 /** The source of the pattern that opens every id of a reading: a UUID in lower case. */
@@ -63,7 +64,7 @@ export type BlockTableCell = z.infer<typeof BlockTableCell>;
 export const DocumentPage = z.strictObject({
   pageNo: PageNo,
   /** The number printed on the page. */
-  pageLabel: z.string().max(20).nullable(),
+  pageLabel: Utf16Text(0, 20).nullable(),
   /** In the units of the file: points of a PDF page, pixels of an image. A Word document is one page of 1 by 1. */
   width: z.number().positive(),
   height: z.number().positive(),
@@ -88,7 +89,7 @@ export const DocumentBlock = z.strictObject({
   id: BlockId,
   pageNo: PageNo,
   /** Where the block stands in a Word file, or `NOTES_PATH`. */
-  docxPath: z.string().min(1).max(500).nullable(),
+  docxPath: Utf16Text(1, 500).nullable(),
   bbox: BoundingBox.nullable(),
   bboxQuality: BoxQuality,
   type: BlockType,
@@ -113,8 +114,8 @@ export type DocumentBlock = z.infer<typeof DocumentBlock>;
 export const DocumentSection = z.strictObject({
   id: SectionId,
   /** As written: "Chương 2", "1.3". */
-  numbering: z.string().min(1).max(40).nullable(),
-  title: z.string().max(500),
+  numbering: Utf16Text(1, 40).nullable(),
+  title: Utf16Text(0, 500),
   level: z.int().min(1).max(12),
   parentId: SectionId.nullable(),
   order: Count,
@@ -132,7 +133,7 @@ export type DocumentSection = z.infer<typeof DocumentSection>;
 export const DocumentNode = z.strictObject({
   id: NodeId,
   kind: NodeKind,
-  label: z.string().min(1).max(200),
+  label: Utf16Text(1, 200),
   /** Further facts, such as `definition` of a term or `external` of a regulation that is only cited. */
   props: z.record(z.string(), z.union([z.string(), z.number(), z.boolean()]).nullable()),
   evidence: z.array(BlockId),
@@ -141,11 +142,11 @@ export type DocumentNode = z.infer<typeof DocumentNode>;
 
 /** A relation between blocks, sections and nodes. */
 export const DocumentEdge = z.strictObject({
-  from: z.string().min(1).max(60),
+  from: Utf16Text(1, 60),
   /** Null: the document refers to something that was not found; `target` has its words. */
-  to: z.string().min(1).max(60).nullable(),
+  to: Utf16Text(1, 60).nullable(),
   kind: EdgeKind,
-  target: z.string().min(1).max(200).nullable(),
+  target: Utf16Text(1, 200).nullable(),
   evidence: z.array(BlockId),
   resolvedBy: EdgeResolver.nullable(),
 });
@@ -173,9 +174,9 @@ export const ReadingReport = z.strictObject({
   /** Where a numbering skips, with the block that holds the later number. */
   numberingGaps: z.array(
     z.strictObject({
-      kind: z.string().min(1).max(20),
-      after: z.string().max(40),
-      next: z.string().max(40),
+      kind: Utf16Text(1, 20),
+      after: Utf16Text(0, 40),
+      next: Utf16Text(0, 40),
       blockId: BlockId,
     }),
   ),

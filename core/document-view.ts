@@ -21,12 +21,13 @@ import {
   GenreSource,
   ReadingStatus,
 } from "./document-vocabulary.ts";
+import { Utf16Text } from "./utf16-text.ts";
 import { Count, Sha256Hex, Timestamp, Uuid } from "./values.ts";
 
 export const DocumentRow = z.strictObject({
   id: Uuid,
   projectId: Uuid,
-  name: z.string().min(1).max(DOCUMENT_NAME_MAX),
+  name: Utf16Text(1, DOCUMENT_NAME_MAX),
   kind: DocumentKind,
   bytes: Count,
   /** A project holds one document per digest. */
@@ -64,7 +65,7 @@ export const BlockView = z.strictObject({
   sectionPath: z.string(),
   continuesFrom: BlockId.nullable(),
   continuesTo: BlockId.nullable(),
-  docxPath: z.string().min(1).max(500).nullable(),
+  docxPath: Utf16Text(1, 500).nullable(),
   bbox: BoundingBox.nullable(),
   bboxQuality: BoxQuality,
 });
@@ -78,14 +79,14 @@ export const SectionView = z.strictObject({
   parentId: SectionId.nullable(),
   firstPage: PageNo,
   lastPage: PageNo,
-  summary: z.string().max(2000).nullish(),
+  summary: Utf16Text(0, 2000).nullish(),
 });
 export type SectionView = z.infer<typeof SectionView>;
 
 /** A reference in the document that points nowhere, as written. */
 export const UnresolvedReference = z.strictObject({
   blockId: BlockId,
-  target: z.string().min(1).max(200),
+  target: Utf16Text(1, 200),
   sectionPath: z.string(),
 });
 export type UnresolvedReference = z.infer<typeof UnresolvedReference>;
@@ -101,6 +102,6 @@ export const DocumentView = z.strictObject({
   /** Null until a reading is stored. */
   report: ReadingReport.nullable(),
   /** What the AI wrote of the whole document. */
-  overview: z.string().max(2000).nullish(),
+  overview: Utf16Text(0, 2000).nullish(),
 });
 export type DocumentView = z.infer<typeof DocumentView>;

@@ -5,6 +5,7 @@
 import { z } from "zod";
 import type { CommandEntry } from "./command.ts";
 import { BoundingBox, Fraction, PageNo } from "./document-reading.ts";
+import { Utf16Text } from "./utf16-text.ts";
 import { Sha256Hex, Uuid } from "./values.ts";
 
 /** Stands in every stored preparation. When it changes, those that no longer pass these records are made anew. */
@@ -39,7 +40,7 @@ export const PageTransform = z.strictObject({
 });
 export type PageTransform = z.infer<typeof PageTransform>;
 
-export const OcrLine = z.strictObject({ text: z.string().min(1).max(OCR_LINE_MAX), box: BoundingBox, conf: Fraction });
+export const OcrLine = z.strictObject({ text: Utf16Text(1, OCR_LINE_MAX), box: BoundingBox, conf: Fraction });
 export type OcrLine = z.infer<typeof OcrLine>;
 
 /** A horizontal band of the page. */
@@ -84,10 +85,7 @@ export const PageImage = z.strictObject({
   pageNo: PageNo,
   width: PageImageSide,
   height: PageImageSide,
-  dataUrl: z
-    .string()
-    .max(4_000_000)
-    .regex(/^data:image\/jpeg;base64,[A-Za-z0-9+/]+=*$/),
+  dataUrl: Utf16Text(0, 4_000_000).regex(/^data:image\/jpeg;base64,[A-Za-z0-9+/]+=*$/),
 });
 export type PageImage = z.infer<typeof PageImage>;
 

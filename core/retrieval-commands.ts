@@ -8,6 +8,7 @@ import type { CommandEntry } from "./command.ts";
 import { BLOCK_ID_PATTERN, BlockId, ChunkCheck, PageNo, SECTION_ID_PATTERN, SectionId } from "./document-reading.ts";
 import { Genre, GenreSource } from "./document-vocabulary.ts";
 import { RETRIEVAL_QUERY_MAX, RetrievalResult } from "./retrieval.ts";
+import { Utf16Text } from "./utf16-text.ts";
 import { Count, PositiveInt, Uuid } from "./values.ts";
 
 /** What a teacher can mark as not for AI. */
@@ -22,7 +23,7 @@ export const PassageRow = z.strictObject({
   sectionId: SectionId.nullable(),
   order: PositiveInt,
   unit: ChunkUnit,
-  label: z.string().min(1).max(CHUNK_LABEL_MAX).nullable(),
+  label: Utf16Text(1, CHUNK_LABEL_MAX).nullable(),
   path: z.string(),
   chars: Count,
   blockIds: z.array(BlockId),
@@ -65,12 +66,12 @@ export const RETRIEVAL_COMMANDS = {
   },
   /** `ranked` is all that is found, `send` what the AI would get of it. */
   tryRetrieve: {
-    input: z.strictObject({ projectId: Uuid, query: z.string().max(500).trim().min(1) }),
+    input: z.strictObject({ projectId: Uuid, query: Utf16Text(0, 500).trim().min(1) }),
     output: z.strictObject({ ranked: RetrievalResult, send: RetrievalResult }),
   },
   /** The documents that a message would carry; none when AI is off for the project. */
   previewDocumentContext: {
-    input: z.strictObject({ projectId: Uuid, query: z.string().max(RETRIEVAL_QUERY_MAX) }),
+    input: z.strictObject({ projectId: Uuid, query: Utf16Text(0, RETRIEVAL_QUERY_MAX) }),
     output: RetrievalResult,
   },
 } satisfies Record<string, CommandEntry>;

@@ -14,6 +14,7 @@ import {
   SectionId,
 } from "./document-reading.ts";
 import { DOCUMENT_NAME_MAX, Genre } from "./document-vocabulary.ts";
+import { Utf16Text } from "./utf16-text.ts";
 import { Count, Hex8, Uuid } from "./values.ts";
 
 export const RETRIEVAL_QUERY_MAX = 4000;
@@ -72,7 +73,7 @@ export const ANCHOR_ID_PATTERNS: Record<(typeof ANCHOR_KINDS)[number], RegExp> =
 };
 
 export const Anchor = z
-  .strictObject({ kind: z.enum(ANCHOR_KINDS), id: z.string().max(60) })
+  .strictObject({ kind: z.enum(ANCHOR_KINDS), id: Utf16Text(0, 60) })
   .refine((anchor) => ANCHOR_ID_PATTERNS[anchor.kind].test(anchor.id), {
     path: ["id"],
     message: "mã không đúng loại neo",
@@ -96,7 +97,7 @@ export const EXPAND_NONE: ExpandOptions = { parent: false, neighbors: 0, refersT
 export const RetrievalRequest = z
   .strictObject({
     projectId: Uuid,
-    query: z.string().max(RETRIEVAL_QUERY_MAX).optional(),
+    query: Utf16Text(0, RETRIEVAL_QUERY_MAX).optional(),
     anchors: z.array(Anchor).max(100).optional(),
     /** Searches only these documents. */
     documentIds: z.array(Uuid).max(500).optional(),
@@ -142,7 +143,7 @@ export type Passage = z.infer<typeof Passage>;
 /** What situates the passages of one document. */
 export const PassageHeader = z.strictObject({
   documentId: Uuid,
-  name: z.string().min(1).max(DOCUMENT_NAME_MAX),
+  name: Utf16Text(1, DOCUMENT_NAME_MAX),
   genre: Genre,
   /** The headings of the document, as deep as the budget allows, and the blocks that they open. */
   outline: z.array(z.string()),

@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { AiSource } from "./ai-source.ts";
 import { MonthlyUsage } from "./backend.ts";
+import { Utf16Text } from "./utf16-text.ts";
 import { Count, MoneyAmount, Timestamp } from "./values.ts";
 
 export const PLATFORMS = ["darwin", "win32", "linux"] as const;
@@ -15,15 +16,12 @@ export type Honorific = z.infer<typeof Honorific>;
 
 export const PROFILE_NAME_MAX = 80;
 
-export const AvatarDataUrl = z
-  .string()
-  .max(400_000)
-  .regex(/^data:image\/(jpeg|png);base64,[A-Za-z0-9+/]+=*$/);
+export const AvatarDataUrl = Utf16Text(0, 400_000).regex(/^data:image\/(jpeg|png);base64,[A-Za-z0-9+/]+=*$/);
 export type AvatarDataUrl = z.infer<typeof AvatarDataUrl>;
 
 export const Profile = z.strictObject({
   /** Null: the name of the account is shown. */
-  name: z.string().min(1).max(PROFILE_NAME_MAX).nullable(),
+  name: Utf16Text(1, PROFILE_NAME_MAX).nullable(),
   honorific: Honorific.nullable(),
   avatar: AvatarDataUrl.nullable(),
 });
