@@ -14,5 +14,5 @@ const utf16Length = (min: number, max: number) =>
 /** Text of `min` to `max` UTF-16 units, kept as it is. */
 export const Utf16Text = (min: number, max: number) => z.string().check(utf16Length(min, max));
 
-/** Text that is trimmed and then has 1 to `max` UTF-16 units. */
-export const TrimmedText = (max: number) => z.string().trim().check(utf16Length(1, max));
+/** Text that is trimmed and then has `min` to `max` UTF-16 units. */
+export const TrimmedText = (max: number, min = 1) => z.string().trim().check(utf16Length(min, max));
