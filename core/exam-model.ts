@@ -19,8 +19,7 @@ export type VerificationChange = z.infer<typeof VerificationChange>;
 /**
  * How the check of a generated exam ended. "rejected": its answer broke the contract; "failed": its call failed;
  * "partial": it went through another number of questions than there are, or some of its changes could not be applied;
- * "stopped": the teacher cancelled the job or turned AI off. After all but "partial" and "verified", the questions
- * stay as they were generated.
+ * "stopped": the teacher cancelled the job or turned AI off.
  */
 export const VERIFY_STATES = ["not_needed", "verified", "rejected", "failed", "partial", "stopped"] as const;
 export const VerifyState = z.enum(VERIFY_STATES);
