@@ -1,0 +1,34 @@
+/**
+ * Opens the whole application, headless, on a user-data folder of its own, and hands back its page to click and read in.
+ *
+ *     const app = await openApp();
+ *     await app.page.locator("text/Dự án").click();
+ *     await app.close();
+ */
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import puppeteer, { type Page } from "puppeteer-core";
+import { start } from "#main/entry.ts";
+
+export async function openApp() {
+  const userData = await mkdtemp(join(tmpdir(), "lessora-e2e-"));
+  const { browser } = await start({ userData, headless: true });
+  // The application's own pipe carries this second client: no port is opened for it.
+  const transport: { onmessage?: (message: string) => void; send(message: string): void; close(): void } = {
+    send: (message) => guest.send(message),
+    close: () => guest.close(),
+  };
+  const guest = await browser.guest((message) => transport.onmessage?.(message));
+  const driver = await puppeteer.connect({ transport, defaultViewport: null });
+  const page: Page = (await driver.pages())[0]!;
+  return {
+    page,
+    userData,
+    async close() {
+      await driver.disconnect();
+      await browser.close();
+      await rm(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+    },
+  };
+}
