@@ -1,6 +1,7 @@
 /**
- * What the interface may ask of the main process about slide decks: to edit, show, generate and approve them, to have
- * the assistant change them, and to keep PowerPoint templates for them.
+ * What the interface may ask of the main process about slide decks: `DECK_COMMANDS` edit, show and approve them,
+ * `DECK_TEMPLATE_COMMANDS` keep PowerPoint templates for them, `DECK_JOB_COMMANDS` generate them, and
+ * `DECK_EDIT_COMMANDS` have the assistant change them.
  */
 import { z } from "zod";
 import { editFields, versionFields } from "./artifact-view.ts";

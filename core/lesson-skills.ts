@@ -7,7 +7,7 @@ import { Grade } from "./exam-setup.ts";
 import { REVIEW_CRITERIA, ReviewItem, STEP_PRODUCT_MAX } from "./lesson-model.ts";
 import { SkillText } from "./skill-text.ts";
 import { LESSON_MINUTES, SUBJECT_NAME_MAX, TEN_BAI_MAX } from "./teach-setup.ts";
-import { TeachSkillBase, YccdRef, YccdRefs } from "./teach-skill-base.ts";
+import { SkillTextList, TeachSkillBase, YccdRef, YccdRefs } from "./teach-skill-base.ts";
 import { Utf16Text } from "./utf16-text.ts";
 
 /** The first line of the text sent to each skill. */
@@ -37,7 +37,7 @@ const activityFields = (stepProductMax: number) => {
   };
 };
 
-const lines = (max: number) => z.array(SkillText(600)).min(1).max(max);
+const lines = (max: number) => SkillTextList(1, max, 600);
 
 /** The shape of `LessonBody` with nothing left empty. */
 const bodyOutput = <Activity extends z.ZodType>(activity: Activity) =>

@@ -6,7 +6,7 @@ import { z } from "zod";
 import { SkillText } from "./skill-text.ts";
 import { MucDo } from "./subjects.ts";
 import { QuizCounts } from "./teach-setup.ts";
-import { SlideRange, TeachSkillBase, YccdRef, YccdRefs } from "./teach-skill-base.ts";
+import { SkillTextList, SlideRange, TeachSkillBase, YccdRef, YccdRefs } from "./teach-skill-base.ts";
 
 /** The first line of the text sent to each skill. */
 export const SLIDE_KNOWLEDGE_HEADER = "YÊU CẦU: SOẠN PHẦN KIẾN THỨC CỦA SLIDE";
@@ -26,8 +26,6 @@ export const SLIDE_ITEM_KINDS = [
 
 export const SlideItem = z.strictObject({ kieu: z.enum(SLIDE_ITEM_KINDS), text: SkillText(1200) });
 export type SlideItem = z.infer<typeof SlideItem>;
-
-const textList = (min: number, max: number, length: number) => z.array(SkillText(length)).min(min).max(max);
 
 /** What the teacher and the students do while a slide is shown. */
 const roleFields = { viecGiaoVien: SkillText(600), viecHocSinh: SkillText(600) };
@@ -64,7 +62,7 @@ export type SlideKnowledgeFrame = z.infer<typeof SlideKnowledgeFrame>;
 const knowledgeOutput = <Part extends z.ZodType>(part: Part) =>
   z.strictObject({
     /** The lesson's objectives. */
-    mucTieu: z.strictObject({ items: textList(2, 6, 300), ...roleFields }),
+    mucTieu: z.strictObject({ items: SkillTextList(2, 6, 300), ...roleFields }),
     /** The warm-up. */
     khoiDong: part,
     nhom: z
@@ -103,9 +101,9 @@ export const SummaryTable = z.strictObject({
   tieuDe: SkillText(120),
   /** Column heads and rows. That each row fills the columns is checked with the rest of the answer. */
   bang: z.strictObject({
-    cot: textList(2, 4, 120),
+    cot: SkillTextList(2, 4, 120),
     hang: z
-      .array(textList(2, 4, 300))
+      .array(SkillTextList(2, 4, 300))
       .min(1)
       .max(8),
   }),
@@ -121,7 +119,7 @@ const practiceOutput = <Part extends z.ZodType>(part: Part) =>
     btvn: part,
     tomTat: z.array(SummaryTable).min(1).max(2),
     /** The wrap-up. */
-    tongKet: z.strictObject({ tieuDe: SkillText(120), items: textList(2, 6, 300), ...roleFields }),
+    tongKet: z.strictObject({ tieuDe: SkillText(120), items: SkillTextList(2, 6, 300), ...roleFields }),
   });
 
 export const SlidePracticeOutput = practiceOutput(SlidePart);

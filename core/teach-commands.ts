@@ -1,6 +1,7 @@
 /**
- * What the interface may ask of the main process about lesson plans, and about lesson plans and slide decks alike: to
- * create, edit, generate, check and export them. Commands for decks alone are in `deck-commands.ts`.
+ * What the interface may ask of the main process about lesson plans, and about lesson plans and slide decks alike:
+ * `TEACH_COMMANDS` create, edit and approve them, `TEACH_JOB_COMMANDS` run the AI, `TEACH_EXPORT_COMMANDS` write files,
+ * `BUNDLE_COMMANDS` create both at once. Commands for decks alone are in `deck-commands.ts`.
  */
 import { z } from "zod";
 import { ExportOutcome, editFields, versionFields } from "./artifact-view.ts";

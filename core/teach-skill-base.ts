@@ -45,6 +45,9 @@ export const TeachSkillBase = z.strictObject({
 });
 export type TeachSkillBase = z.infer<typeof TeachSkillBase>;
 
+/** A list of `min` to `max` texts of the AI, each of at most `length` UTF-16 units. */
+export const SkillTextList = (min: number, max: number, length: number) => z.array(SkillText(length)).min(min).max(max);
+
 /** Stands for the chapter where the teacher wrote the topic. */
 export const CUSTOM_CHAPTER_TEXT =
   "Bài tuỳ biến: giáo viên tự nêu bài cần soạn trong ghi chú, không chọn chương trong chương trình";
