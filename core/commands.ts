@@ -1,0 +1,49 @@
+/**
+ * Everything that the interface may ask of the main process. Both sides check each input and each output against this
+ * table; handlers get the checked input, with its texts trimmed.
+ */
+import type { z } from "zod";
+import { BASE_COMMANDS } from "./base-commands.ts";
+import type { CommandEntry } from "./command.ts";
+import { DECK_COMMANDS, DECK_EDIT_COMMANDS, DECK_JOB_COMMANDS, DECK_TEMPLATE_COMMANDS } from "./deck-commands.ts";
+import { DISPLAY_REPORT_COMMANDS } from "./display-report.ts";
+import { DOCUMENT_COMMANDS } from "./document-commands.ts";
+import { EXAM_COMMANDS, EXAM_EXPORT_COMMANDS, EXAM_JOB_COMMANDS } from "./exam-commands.ts";
+import { PAGE_IMAGE_COMMANDS } from "./page-image.ts";
+import { PROJECT_SPACE_COMMANDS } from "./project-space.ts";
+import { RESEARCH_COMMANDS } from "./research.ts";
+import { RETRIEVAL_COMMANDS } from "./retrieval-commands.ts";
+import { BUNDLE_COMMANDS, TEACH_COMMANDS, TEACH_EXPORT_COMMANDS, TEACH_JOB_COMMANDS } from "./teach-commands.ts";
+import { UPDATE_COMMANDS } from "./update.ts";
+
+export const COMMANDS = {
+  ...BASE_COMMANDS,
+  ...EXAM_COMMANDS,
+  ...EXAM_JOB_COMMANDS,
+  ...EXAM_EXPORT_COMMANDS,
+  ...TEACH_COMMANDS,
+  ...TEACH_JOB_COMMANDS,
+  ...DECK_COMMANDS,
+  ...DECK_TEMPLATE_COMMANDS,
+  ...DECK_JOB_COMMANDS,
+  ...DECK_EDIT_COMMANDS,
+  ...TEACH_EXPORT_COMMANDS,
+  ...BUNDLE_COMMANDS,
+  ...DOCUMENT_COMMANDS,
+  ...RESEARCH_COMMANDS,
+  ...PROJECT_SPACE_COMMANDS,
+  ...RETRIEVAL_COMMANDS,
+  ...PAGE_IMAGE_COMMANDS,
+  ...UPDATE_COMMANDS,
+  ...DISPLAY_REPORT_COMMANDS,
+};
+
+export type CommandName = keyof typeof COMMANDS;
+
+/** What a caller may pass. */
+export type CommandInput<Name extends CommandName> = z.input<(typeof COMMANDS)[Name]["input"]>;
+export type CommandOutput<Name extends CommandName> = z.output<(typeof COMMANDS)[Name]["output"]>;
+
+/** The entry of a name that came from outside, if there is one. */
+export const findCommand = (name: string): CommandEntry | undefined =>
+  Object.hasOwn(COMMANDS, name) ? COMMANDS[name as CommandName] : undefined;
