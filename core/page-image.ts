@@ -10,7 +10,7 @@ import { Sha256Hex, Uuid } from "./values.ts";
 
 /** Stands in every stored preparation. When it changes, those that no longer pass these records are made anew. */
 export const PAGE_PREP_VERSION = 1;
-/** A PDF page is drawn for recognition at this resolution, or less to keep the longer side within the maximum. */
+/** A PDF page is drawn for recognition at this resolution, or at less where a side would pass the maximum. */
 export const OCR_RENDER_DPI = 300;
 export const OCR_IMAGE_MAX_SIDE = 3600;
 export const OCR_MAX_LINES = 2000;
