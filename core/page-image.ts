@@ -20,7 +20,7 @@ export const PAGE_VIEW_MAX_SIDE = 1600;
 /** After so many failures a page is given up. */
 export const PAGE_PREP_MAX_TRIES = 3;
 
-/** Small print and dense pages are recognised in tiles. Lines are measured as if the longer side had this many pixels… */
+/** Small print and dense pages are recognised in tiles. Lines are measured as if the longer side had so many pixels… */
 export const TILE_REFERENCE_SIDE = 2576;
 /** …and below this median height a page needs two tiles at least. */
 export const TILE_MIN_LINE_HEIGHT = 18;
