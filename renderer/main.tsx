@@ -1,3 +1,4 @@
+import "./shell/no-generated-code.ts";
 import { createRoot } from "react-dom/client";
 
 const { lessora } = globalThis as unknown as {
