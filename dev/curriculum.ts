@@ -9,12 +9,12 @@ import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import {
-  type CurriculumChapter,
   type CurriculumManifest,
   checkCurriculumPackage,
   curriculumChecksum,
   type Hashers,
   outcomeCode,
+  type PackagedChapter,
   type SubjectFile,
   topicKey,
 } from "#core/exam/curriculum.ts";
@@ -34,8 +34,8 @@ export const hashers: Hashers = {
 const HINT = /^NB (\d+), TH (\d+), VD (\d+), VDC (\d+)$/;
 
 /** Reads one outline; a line that says nothing is refused with its number, so that a slip of the pen is found. */
-export function readOutline(text: string, subject: Subject, grade: number): CurriculumChapter[] {
-  const chapters: CurriculumChapter[] = [];
+export function readOutline(text: string, subject: Subject, grade: number): PackagedChapter[] {
+  const chapters: PackagedChapter[] = [];
   const lines = text.normalize("NFC").split(/\r?\n/);
   const title = `# ${subjectName(subject, grade)} ${grade}`;
   for (const [at, line] of lines.entries()) {

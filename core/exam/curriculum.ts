@@ -5,6 +5,7 @@
  */
 import { z } from "zod";
 import { CURRICULUM_PACKAGE_CODE, STANDARDS_VERSION_PATTERN, SUBJECT_NAMES, SUBJECTS, Subject } from "../subjects.ts";
+import { TrimmedText, Utf16Text } from "../utf16-text.ts";
 import { Count, Sha256Hex } from "../values.ts";
 
 const subjectPath = (code: Subject) => `subjects/${code}.json`;
@@ -21,7 +22,7 @@ export const CurriculumManifest = z.strictObject({
   format: z.literal(1),
   code: z.literal(CURRICULUM_PACKAGE_CODE),
   version: z.string().regex(STANDARDS_VERSION_PATTERN),
-  source: z.string().min(1).max(200),
+  source: Utf16Text(1, 200),
   files: z
     .array(CurriculumFile)
     .min(1)
@@ -31,35 +32,35 @@ export const CurriculumManifest = z.strictObject({
 });
 export type CurriculumManifest = z.infer<typeof CurriculumManifest>;
 
-const Name = z.string().trim().min(1).max(200);
+const Name = TrimmedText(200);
 const HintCount = z.int().min(0).max(60);
 
-export const CurriculumTopic = z.strictObject({
+export const PackagedTopic = z.strictObject({
   index: z.int(),
   /** Names the topic within its grade, as in c2t3. */
   key: z.string(),
   name: Name,
   /** Suggested counts of questions, by cognitive level. */
   hint: z.tuple([HintCount, HintCount, HintCount, HintCount]),
-  yccd: z.array(z.strictObject({ ma: z.string(), text: z.string().trim().min(1).max(2000) })).max(40),
+  yccd: z.array(z.strictObject({ ma: z.string(), text: TrimmedText(2000) })).max(40),
 });
-export type CurriculumTopic = z.infer<typeof CurriculumTopic>;
+export type PackagedTopic = z.infer<typeof PackagedTopic>;
 
-export const CurriculumChapter = z.strictObject({
+export const PackagedChapter = z.strictObject({
   index: z.int(),
   name: Name,
-  topics: z.array(CurriculumTopic).max(99),
+  topics: z.array(PackagedTopic).max(99),
 });
-export type CurriculumChapter = z.infer<typeof CurriculumChapter>;
+export type PackagedChapter = z.infer<typeof PackagedChapter>;
 
 /** Indexes, topic keys and outcome codes all follow from the place in the file, and must. */
 export const SubjectFile = z
   .strictObject({
     format: z.literal(1),
     code: Subject,
-    name: z.string().min(1).max(60),
+    name: z.string(),
     grades: z
-      .array(z.strictObject({ grade: z.int().min(1).max(12), chapters: z.array(CurriculumChapter).max(99) }))
+      .array(z.strictObject({ grade: z.int().min(1).max(12), chapters: z.array(PackagedChapter).max(99) }))
       .max(12),
   })
   .refine((file) => file.name === SUBJECT_NAMES[file.code])
@@ -160,7 +161,7 @@ export const listSubjects = (subjects: SubjectMap) =>
     return [{ code, name: file.name, grades }];
   });
 
-export const chaptersOf = (file: SubjectFile | undefined, grade: number): readonly CurriculumChapter[] =>
+export const chaptersOf = (file: SubjectFile | undefined, grade: number): readonly PackagedChapter[] =>
   file?.grades.find((entry) => entry.grade === grade)?.chapters ?? [];
 
 export const hasCurriculum = ({ mon, lop }: { mon: Subject; lop: number }, subjects: SubjectMap) =>
