@@ -1,0 +1,14 @@
+/** `onKeyDown` handlers for buttons that start AI work or confirm a step. */
+import type { KeyboardEvent } from "react";
+
+/** A key that is held down presses the button once. */
+export function repeatGuard(event: KeyboardEvent) {
+  if (event.repeat && (event.key === "Enter" || event.key === " ")) event.preventDefault();
+}
+
+/** Besides, an Enter that only ends a word of an input method presses nothing. */
+export function keyGuard(event: KeyboardEvent) {
+  // Some input methods are known by the key code alone.
+  if (event.nativeEvent.isComposing || event.keyCode === 229) event.preventDefault();
+  else repeatGuard(event);
+}
