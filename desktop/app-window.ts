@@ -1,9 +1,22 @@
 /** The one visible window of an application: a page of its own without tabs, address bar or any other page in it. */
 import type { Browser } from "./browser.ts";
 import { type AnswerPage, Channel, type Preload } from "./channel.ts";
+import { GuardedFrames } from "./frames.ts";
+import type { ContextFacts, GuardReport } from "./guard.ts";
+import {
+  drawn,
+  type EditAction,
+  itemAt,
+  MENU_CSS,
+  type MenuEntry,
+  type MenuReport,
+  type StandardAction,
+} from "./menu.ts";
+import { type PlacementOptions, WindowPlacement } from "./placement.ts";
+import type { Session } from "./protocol.ts";
 import { answerRequests, type PageAnswer } from "./requests.ts";
 
-export interface WindowOptions {
+export interface WindowOptions extends PlacementOptions {
   /** Address of the page. Only a change of its query or fragment leads elsewhere. */
   page: string;
   /** Answers a request of the page or of a frame in it; what it does not answer is refused. */
@@ -12,6 +25,13 @@ export interface WindowOptions {
   allowFrame?: (current: string, target: string) => boolean;
   preload: Preload;
   answer: AnswerPage;
+  contextMenu?: (facts: ContextFacts) => readonly MenuEntry[];
+  menuCss?: string;
+  /** Lets the browser's keys for reloading and for its developer tools work. */
+  development?: boolean;
+  /** What the standard actions "quit" and "about" do. */
+  quit?: () => void;
+  about?: () => void;
 }
 
 /** A first page for `startBrowser`: blank, with the window's title, until the real one is there. */
@@ -21,18 +41,42 @@ export const blankPage = (title: string, colour = "#fff") =>
 /** Forbids a page what only a browser's page may do: pop-ups, dialogs, downloads, links to other programs. */
 const SANDBOX: [string, string] = ["content-security-policy", "sandbox allow-scripts allow-same-origin allow-forms"];
 
+/** What the application's own page may do without being asked about it. Everything else is refused, and so is a frame. */
+const PERMISSIONS = [
+  "audioCapture",
+  "videoCapture",
+  "notifications",
+  "clipboardReadWrite",
+  "clipboardSanitizedWrite",
+  "localFonts",
+  "windowManagement",
+  "wakeLockScreen",
+] as const;
+
+const EDITS = new Set<StandardAction>(["undo", "redo", "cut", "copy", "paste", "selectAll"] satisfies EditAction[]);
+
+const CLIPBOARD_HOLDS_SOMETHING = "navigator.clipboard.read().then((items) => items.length > 0)";
+
+const mac = process.platform === "darwin";
+
 const withoutQuery = (url: string) => url.split(/[?#]/, 1)[0];
+
+/** Where a frame stands in the window's page. */
+async function frameOffset(page: Session, frameId: string) {
+  const { backendNodeId } = await page.send("DOM.getFrameOwner", { frameId });
+  const { model } = await page.send("DOM.getBoxModel", { backendNodeId });
+  return { x: model.content[0]!, y: model.content[1]! };
+}
 
 /** Takes over the window that `browser` opened at its start and shows the page in it. */
 export async function openWindow(browser: Browser, options: WindowOptions) {
-  const home = withoutQuery(options.page);
-  const opened = new Promise<{ session: string; target: string }>((resolve) => {
-    browser.browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-      if (targetInfo.type === "page") resolve({ session: sessionId, target: targetInfo.targetId });
-    });
-  });
+  const home = withoutQuery(options.page)!;
+  const origin = new URL(home).origin;
+  const root = browser.browser;
   let main = "";
-  answerRequests(browser.browser, async ({ url, page }) => {
+  let shown = "";
+
+  answerRequests(root, async ({ url, page }) => {
     if (page?.frame === main) {
       if (withoutQuery(url) !== home) return undefined;
       const found = await options.serve(url);
@@ -41,22 +85,117 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     if (page && !options.allowFrame?.(page.current, url)) return undefined;
     return options.serve(url);
   }).catch(() => {});
-  browser.browser.tell("Browser.setDownloadBehavior", { behavior: "deny" });
-  browser.browser.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
+  root.tell("Browser.setDownloadBehavior", { behavior: "deny" });
+  root.tell("Browser.grantPermissions", { origin, permissions: [...PERMISSIONS] });
+  const opened = new Promise<string>((resolve) => {
+    root.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      if (targetInfo.type !== "page") return;
+      if (!main) {
+        main = targetInfo.targetId;
+        resolve(sessionId);
+        // A second page is the browser's own idea, whatever made it.
+      } else if (!options.development) root.tell("Target.closeTarget", { targetId: targetInfo.targetId });
+    });
+  });
+  root.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
 
-  const { session, target } = await opened;
-  main = target;
+  const session = await Promise.race([opened, browser.ended.then(() => undefined)]);
+  if (!session) throw new Error(`The browser ended at once: ${browser.complaints().trim().split("\n").at(-1)}`);
   const page = browser.session(session);
-  page.tell("Page.enable");
+  const closed = Promise.race([
+    browser.ended,
+    new Promise<void>((resolve) => {
+      root.on("Target.detachedFromTarget", (gone) => gone.sessionId === session && resolve());
+    }),
+  ]);
+  // The browser may outlive its last window, on a Mac it always does.
+  closed.then(() => browser.close());
+
+  const frames = GuardedFrames(page, {
+    session: browser.session,
+    development: options.development ?? false,
+    menuCss: options.menuCss ?? MENU_CSS,
+    onReport: (report, from) => void onReport(report, from).catch(() => {}),
+  });
   const channel = Channel(page, {
     preload: options.preload,
     answer: options.answer,
-    isTrusted: ({ frame, origin }) => frame === main && origin === new URL(options.page).origin,
+    isTrusted: ({ frame, origin: from }) => frame === main && from === origin && shown === home,
   });
-  const loaded = new Promise<void>((resolve) => page.on("Page.domContentEventFired", () => resolve()));
-  await page.send("Page.navigate", { url: options.page });
-  await loaded;
+  page.on("Page.frameNavigated", ({ frame }) => {
+    if (frame.parentId) return;
+    shown = withoutQuery(frame.url)!;
+    // Only addresses that need no request (about:, blob:) can get here.
+    if (shown !== home) page.tell("Page.navigate", { url: options.page });
+  });
+  let crashes = 0;
+  page.tell("Inspector.enable");
+  page.on("Inspector.targetCrashed", () => {
+    crashes += 1;
+    if (crashes > 3) browser.close();
+    else page.tell("Page.navigate", { url: options.page });
+  });
 
-  return { page, send: channel.send };
+  const loaded = new Promise<void>((resolve) =>
+    page.on("Page.domContentEventFired", () => shown === home && resolve()),
+  );
+  page.tell("Page.navigate", { url: options.page });
+  const { windowId } = await root.send("Browser.getWindowForTarget", { targetId: main });
+  const placement = WindowPlacement(root, page, windowId, options);
+  await placement.start();
+
+  let menu: { entries: readonly MenuEntry[]; target: Session } | undefined;
+  async function openMenu(entries: readonly MenuEntry[], at: { x: number; y: number }, target = page) {
+    if (entries.length === 0) return;
+    menu = { entries, target };
+    frames.everywhere("globalThis.menuIsOpen = true");
+    await frames.inPage(main, `openMenu(${JSON.stringify(drawn(entries, mac))}, ${at.x}, ${at.y})`);
+  }
+
+  async function perform(action: StandardAction, target: Session) {
+    if (EDITS.has(action)) await target.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [action] });
+    else if (action === "reload") await page.send("Page.reload");
+    else if (action === "developerTools") await root.send("Target.openDevTools", { targetId: main });
+    else if (action === "minimize" || action === "hide") await placement.minimize();
+    else if (action === "zoom") await placement.toggleMaximized();
+    else if (action === "about") options.about?.();
+    else if (action === "quit" && options.quit) options.quit();
+    else await browser.close();
+  }
+
+  async function onReport(report: GuardReport | MenuReport, from: { session: Session; frame: string }) {
+    if (report.type === "bounds") await placement.follow(report.bounds, report.fullScreen);
+    else if (report.type === "menu-key") await frames.inPage(main, `menuKey(${JSON.stringify(report.key)})`);
+    else if (report.type === "press") await frames.inPage(main, "closeMenu()");
+    else if (report.type === "menu-closed") {
+      const { entries, target } = menu!;
+      menu = undefined;
+      frames.everywhere("globalThis.menuIsOpen = false");
+      const item = report.place === null ? undefined : itemAt(entries, report.place);
+      if (typeof item?.action === "function") item.action();
+      else if (item) await perform(item.action, target);
+    } else {
+      const { facts } = report;
+      const offset = from.frame === main ? { x: 0, y: 0 } : await frameOffset(page, from.frame);
+      const canPaste = facts.isEditable && (await frames.inPage(main, CLIPBOARD_HOLDS_SOMETHING)) !== false;
+      const entries = options.contextMenu?.({ ...facts, canPaste }) ?? [];
+      await openMenu(entries, { x: report.x + offset.x, y: report.y + offset.y }, from.session);
+    }
+  }
+
+  await Promise.race([loaded, closed]);
+  return {
+    /** The page's own session, for tests and measurements. */
+    page,
+    /** Sends to the page without being asked. */
+    send: channel.send,
+    closed,
+    close: browser.close,
+    focus: placement.focus,
+    isFullScreen: placement.isFullScreen,
+    /** Opens a menu at a point of the page. */
+    popUpMenu: (entries: readonly MenuEntry[], at: { x: number; y: number }) =>
+      void openMenu(entries, at).catch(() => {}),
+  };
 }
 export type AppWindow = Awaited<ReturnType<typeof openWindow>>;

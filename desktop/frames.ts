@@ -1,0 +1,82 @@
+/** Puts the guard into a page and into every frame in it, and carries its reports here. */
+import { GUARD_WORLD, type GuardReport, guardPage, REPORT } from "./guard.ts";
+import { isBrowserKey } from "./keys.ts";
+import { installMenu, type MenuReport } from "./menu.ts";
+import { pageScript } from "./page-script.ts";
+import type { Session } from "./protocol.ts";
+
+/** How often a window looks whether it was moved. */
+const BOUNDS_EVERY_MS = 250;
+
+export function GuardedFrames(
+  page: Session,
+  options: {
+    session: (id: string) => Session;
+    development: boolean;
+    menuCss: string;
+    /** `from` tells which frame reports, and the session that reaches it. */
+    onReport: (report: GuardReport | MenuReport, from: { session: Session; frame: string }) => void;
+  },
+) {
+  /** Every page or frame that has a process of its own, with the guard's script contexts in it. */
+  const sessions = new Map<Session, Map<number, string>>();
+  const setting = {
+    mac: process.platform === "darwin",
+    development: options.development,
+    boundsEveryMs: BOUNDS_EVERY_MS,
+  };
+  const guard = pageScript(guardPage, isBrowserKey, setting);
+  const menu = pageScript(installMenu, options.menuCss);
+
+  function install(session: Session) {
+    const contexts = new Map<number, string>();
+    sessions.set(session, contexts);
+    session.on("Runtime.executionContextCreated", ({ context }) => {
+      if (context.name === GUARD_WORLD) contexts.set(context.id, context.auxData?.frameId);
+    });
+    session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => contexts.delete(executionContextId));
+    session.on("Runtime.executionContextsCleared", () => contexts.clear());
+    session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+      const frame = contexts.get(executionContextId);
+      if (name === REPORT && frame) options.onReport(JSON.parse(payload), { session, frame });
+    });
+    session.on("Target.attachedToTarget", ({ sessionId }) => install(options.session(sessionId)));
+    session.on("Target.detachedFromTarget", ({ sessionId }) => {
+      for (const inner of sessions.keys()) if (inner.id === sessionId) sessions.delete(inner);
+    });
+    session.tell("Page.enable");
+    session.tell("Runtime.enable");
+    session.tell("Runtime.addBinding", { name: REPORT, executionContextName: GUARD_WORLD });
+    session.tell("Page.addScriptToEvaluateOnNewDocument", {
+      source: session === page ? `${guard}; if (window === top) ${menu}` : guard,
+      worldName: GUARD_WORLD,
+      runImmediately: true,
+    });
+    // A frame waits until its guard stands.
+    session.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
+    session.tell("Runtime.runIfWaitingForDebugger");
+  }
+  install(page);
+
+  return {
+    /** Runs an expression beside the guard of the page itself. */
+    async inPage(frame: string, expression: string): Promise<unknown> {
+      for (const [contextId, owner] of sessions.get(page)!) {
+        if (owner !== frame) continue;
+        const { result } = await page.send("Runtime.evaluate", {
+          expression,
+          contextId,
+          awaitPromise: true,
+          returnByValue: true,
+        });
+        return result.value;
+      }
+    },
+    /** Runs an expression beside every guard. */
+    everywhere(expression: string) {
+      for (const [session, contexts] of sessions) {
+        for (const contextId of contexts.keys()) session.tell("Runtime.evaluate", { expression, contextId });
+      }
+    },
+  };
+}

@@ -1,0 +1,119 @@
+/**
+ * What the shell itself runs in every page and frame, in a script context of its own that the page's scripts cannot see:
+ * it keeps the browser's keys, clicks and menus away and reports what the window must know.
+ */
+import type { isBrowserKey } from "./keys.ts";
+
+/** What was right-clicked, or where the menu key was pressed. */
+export interface ContextFacts {
+  isEditable: boolean;
+  canCut: boolean;
+  canCopy: boolean;
+  canPaste: boolean;
+  canSelectAll: boolean;
+  selectionText: string;
+}
+
+export type GuardReport =
+  | { type: "context-menu"; x: number; y: number; facts: Omit<ContextFacts, "canPaste"> }
+  /** The window's outer bounds as the page sees them. */
+  | { type: "bounds"; bounds: [x: number, y: number, width: number, height: number]; fullScreen: boolean }
+  /** A key or a press of the pointer while a menu is open; the page does not get the key. */
+  | { type: "menu-key"; key: string }
+  | { type: "press" };
+
+/** The names that the guard and the menu have in their own script context. */
+export const GUARD_WORLD = "desktop-shell";
+export const REPORT = "reportToShell";
+
+export interface GuardGlobals {
+  [REPORT]: (text: string) => void;
+  /** Set while a menu is open anywhere in the window. */
+  menuIsOpen?: boolean;
+}
+
+/** Runs in the page: it may use nothing from around it. */
+export function guardPage(
+  belongsToBrowser: typeof isBrowserKey,
+  setting: { mac: boolean; development: boolean; boundsEveryMs: number },
+) {
+  const shell = globalThis as unknown as GuardGlobals;
+  const report = (message: GuardReport) => shell.reportToShell(JSON.stringify(message));
+  const field = (target: EventTarget | null) =>
+    target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement ? target : undefined;
+  const deepTarget = (event: Event) => event.composedPath()[0] as Element;
+
+  addEventListener(
+    "keydown",
+    (event) => {
+      // The shell's own editing commands come as keys without a name.
+      if (!event.isTrusted || event.isComposing || event.key === "") return;
+      if (shell.menuIsOpen) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        report({ type: "menu-key", key: event.key });
+        return;
+      }
+      const target = deepTarget(event);
+      const richText = target instanceof HTMLElement && target.isContentEditable;
+      if (belongsToBrowser(event, { ...setting, richText })) event.preventDefault();
+    },
+    true,
+  );
+
+  // A link clicked with a modifier or the middle button, and the buttons for back and forward, are the browser's.
+  const keepClick = (event: MouseEvent) => {
+    const link = event.composedPath().some((node) => node instanceof Element && node.matches("a, area"));
+    const elsewhere = event.ctrlKey || event.metaKey || event.shiftKey || event.altKey || event.button === 1;
+    if ((link && elsewhere) || event.button > 2) event.preventDefault();
+  };
+  for (const type of ["click", "auxclick", "mouseup"] as const) addEventListener(type, keepClick, true);
+  addEventListener("pointerdown", () => shell.menuIsOpen && report({ type: "press" }), true);
+
+  const isTop = window === top;
+  const onContextMenu = (event: MouseEvent) => {
+    const prevented = event.defaultPrevented;
+    event.preventDefault();
+    if (prevented || !event.isTrusted) return;
+    const target = deepTarget(event);
+    const input = field(target);
+    // Buttons, checkboxes and the like have no text range; a field of numbers has none either, but can be edited.
+    const texts = /^(textarea|text|search|url|tel|password|email|number|date|time|month|week|datetime-local)$/;
+    const isEditable = input
+      ? texts.test(input.type) && !input.readOnly && !input.disabled
+      : target instanceof HTMLElement && target.isContentEditable;
+    const selectionText = input
+      ? input.value.slice(input.selectionStart ?? 0, input.selectionEnd ?? 0)
+      : (getSelection()?.toString() ?? "");
+    const canCopy = selectionText !== "" && input?.type !== "password";
+    report({
+      type: "context-menu",
+      x: event.clientX,
+      y: event.clientY,
+      facts: {
+        isEditable,
+        canCut: isEditable && canCopy,
+        canCopy,
+        canSelectAll: input ? input.value !== "" : true,
+        selectionText,
+      },
+    });
+  };
+  // The window's own page may show a menu of its own by preventing this one; a frame has no say.
+  addEventListener("contextmenu", onContextMenu, !isTop);
+
+  if (!isTop) return;
+  let last = "";
+  const look = () => {
+    const bounds: [number, number, number, number] = [screenX, screenY, outerWidth, outerHeight];
+    const fullScreen = matchMedia("(display-mode: fullscreen)").matches;
+    const now = `${bounds} ${fullScreen}`;
+    if (now !== last) report({ type: "bounds", bounds, fullScreen });
+    last = now;
+  };
+  // A window that is moved tells its page nothing, so the page looks.
+  setInterval(look, setting.boundsEveryMs);
+  addEventListener("resize", look);
+  addEventListener("pagehide", look);
+  look();
+}

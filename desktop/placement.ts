@@ -1,0 +1,106 @@
+/** Where a window is on the screens: put there at its start, followed while the user moves it. */
+import type { Protocol } from "devtools-protocol";
+import type { Session } from "./protocol.ts";
+
+export interface Bounds {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Where a window is, or where it returns to when it is no longer maximized. */
+export interface Placement extends Bounds {
+  maximized: boolean;
+}
+
+export interface PlacementOptions {
+  /** Chooses the window's place from the work areas of all displays, the primary one first. */
+  place?: (areas: Bounds[]) => Placement;
+  /** A window that the user made smaller grows back to this, as far as its display allows. */
+  minimum?: { width: number; height: number };
+  onPlaced?: (placement: Placement) => void;
+  onFullScreen?: (on: boolean) => void;
+}
+
+/** How long the size must have been too small before it is mended: not while the user still drags the edge. */
+const SETTLED_MS = 400;
+
+export function WindowPlacement(
+  browser: Session,
+  page: Session,
+  windowId: Protocol.Browser.WindowID,
+  options: PlacementOptions,
+) {
+  let placement: Placement = { x: 0, y: 0, width: 0, height: 0, maximized: false };
+  let fullScreen = false;
+  let tooSmall: NodeJS.Timeout | undefined;
+
+  const set = (bounds: Protocol.Browser.Bounds) => browser.send("Browser.setWindowBounds", { windowId, bounds });
+  const get = async () => (await browser.send("Browser.getWindowBounds", { windowId })).bounds;
+
+  async function workAreas() {
+    const { screenInfos } = await page.send("Emulation.getScreenInfos");
+    return screenInfos
+      .toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
+      .map((s): Bounds => ({ x: s.availLeft, y: s.availTop, width: s.availWidth, height: s.availHeight }));
+  }
+
+  function keepMinimum({ width, height }: Bounds) {
+    clearTimeout(tooSmall);
+    const least = options.minimum;
+    if (!least || (width >= least.width && height >= least.height)) return;
+    tooSmall = setTimeout(() => {
+      set({ width: Math.max(width, least.width), height: Math.max(height, least.height) }).catch(() => {});
+    }, SETTLED_MS);
+  }
+
+  return {
+    async start() {
+      if (!options.place) return;
+      const { maximized, x, y, width, height } = options.place(await workAreas());
+      placement = { maximized, x, y, width, height };
+      const now = await get();
+      if (now.left !== x || now.top !== y || now.width !== width || now.height !== height) {
+        await set({ left: x, top: y, width, height });
+      }
+      if (maximized) await set({ windowState: "maximized" });
+    },
+
+    /** Takes what the page saw: its outer bounds and whether it fills the screen. */
+    async follow([x, y, width, height]: [number, number, number, number], isFullScreen: boolean) {
+      if (isFullScreen !== fullScreen) {
+        fullScreen = isFullScreen;
+        options.onFullScreen?.(fullScreen);
+      }
+      const normal = !placement.maximized && !fullScreen;
+      // A window that is just closing can no longer be asked; then the page's own last look counts.
+      const now = await get().catch(() => ({
+        left: x,
+        top: y,
+        width,
+        height,
+        windowState: normal ? "normal" : "gone",
+      }));
+      if (now.windowState === "normal") {
+        placement = { x: now.left!, y: now.top!, width: now.width!, height: now.height!, maximized: false };
+        keepMinimum(placement);
+      } else if (now.windowState === "maximized") placement = { ...placement, maximized: true };
+      else return;
+      options.onPlaced?.(placement);
+    },
+
+    isFullScreen: () => fullScreen,
+
+    /** Brings the window back from the task bar and before all others. */
+    async focus() {
+      if ((await get()).windowState === "minimized") await set({ windowState: "normal" });
+      await page.send("Page.bringToFront");
+    },
+    minimize: () => set({ windowState: "minimized" }),
+    async toggleMaximized() {
+      await set({ windowState: (await get()).windowState === "maximized" ? "normal" : "maximized" });
+    },
+  };
+}
+export type WindowPlacement = ReturnType<typeof WindowPlacement>;
