@@ -8,7 +8,7 @@ import {
   type WorkProfile,
 } from "#core/vocabularies.ts";
 import { integer, type Row, sql, text, textOrNull, where, word } from "./database.ts";
-import { checkFields, isLimit } from "./input.ts";
+import { checkFields, isLimit, matches } from "./input.ts";
 import { joinProfiles, splitProfiles, toIsoTimestamp } from "./stored-text.ts";
 
 /** Who writes, in which roles, and when. */
@@ -32,8 +32,6 @@ type NewAuditEntry = {
   result?: AuditResult;
   detail?: string | null;
 };
-
-const matches = (pattern: RegExp, value: unknown) => typeof value === "string" && pattern.test(value);
 
 /** Returns the id of the new row. */
 export function appendAuditEntry(db: DatabaseSync, entry: NewAuditEntry, actor: AuditActor) {

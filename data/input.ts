@@ -11,6 +11,13 @@ export function checkFields(fields: Record<string, boolean>) {
 /** Whether the schema accepts the value: for fields kept as the caller gave them. */
 export const accepts = (schema: z.ZodType, value: unknown) => schema.safeParse(value).success;
 
+/** The value as its schema reads it. A refusal names the field alone. */
+export function parseField<Output>(schema: z.ZodType<Output>, value: unknown, field: string): Output {
+  const checked = schema.safeParse(value);
+  if (checked.success) return checked.data;
+  throw new InvalidInputError([field]);
+}
+
 /** The value as its schema reads it. A refusal names the first fault by its path below `name`: "reading.pages.3". */
 export function parseInput<Output>(schema: z.ZodType<Output>, value: unknown, name: string): Output {
   const checked = schema.safeParse(value);
@@ -18,7 +25,11 @@ export function parseInput<Output>(schema: z.ZodType<Output>, value: unknown, na
   throw new InvalidInputError([[name, ...(checked.error.issues[0]?.path ?? [])].join(".")]);
 }
 
+export const matches = (pattern: RegExp, value: unknown) => typeof value === "string" && pattern.test(value);
+
 export const isPositiveInteger = (value: unknown) => Number.isSafeInteger(value) && Number(value) >= 1;
 
 /** Whether a list may be cut to so many rows; none given: it is not cut. */
 export const isLimit = (limit: number | undefined) => limit === undefined || isPositiveInteger(limit);
+
+export const checkLimit = (limit: number | undefined) => checkFields({ limit: isLimit(limit) });
