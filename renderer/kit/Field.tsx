@@ -1,0 +1,38 @@
+import "./Field.css";
+import type { ReactNode } from "react";
+import { classes } from "./classes.ts";
+
+export type FieldProps = { label: ReactNode; hint?: ReactNode; error?: boolean; required?: boolean };
+
+/** To keep the label for screen readers only, pass it as `<span className="ui-unseen">`. */
+export const Field = ({
+  label,
+  hint,
+  error = false,
+  required = false,
+  controlId,
+  children,
+}: FieldProps & { controlId: string; children?: ReactNode }) => (
+  <div className="ui-field">
+    <label className="ui-field__label" htmlFor={controlId}>
+      {label}
+      {required && <span aria-hidden="true"> *</span>}
+    </label>
+    {children}
+    {hint && (
+      <div id={hintId(controlId)} className={classes("ui-field__hint", error && "ui-field__hint--error")}>
+        {hint}
+      </div>
+    )}
+  </div>
+);
+
+const hintId = (controlId: string) => `${controlId}-hint`;
+
+/** What the control inside a `Field` says about itself. */
+export const fieldAttributes = (controlId: string, { hint, error, required }: FieldProps) => ({
+  id: controlId,
+  "aria-invalid": error || undefined,
+  "aria-required": required || undefined,
+  "aria-describedby": hint ? hintId(controlId) : undefined,
+});

@@ -1,0 +1,18 @@
+import { type ComponentProps, useId } from "react";
+import { classes } from "./classes.ts";
+import { Field, type FieldProps, fieldAttributes } from "./Field.tsx";
+
+export function Input({ label, hint, error, required, id, className, ...rest }: ComponentProps<"input"> & FieldProps) {
+  const ownId = useId();
+  const controlId = id ?? ownId;
+  const field = { label, hint, error, required };
+  return (
+    <Field {...field} controlId={controlId}>
+      <input
+        {...rest}
+        {...fieldAttributes(controlId, field)}
+        className={classes("ui-input", error && "ui-input--error", className)}
+      />
+    </Field>
+  );
+}
