@@ -63,6 +63,10 @@ export function integer(value: SQLOutputValue | undefined) {
 
 export const integerOrNull = (value: SQLOutputValue | undefined) => (value === null ? null : integer(value));
 
+/** Whole numbers and fractions come alike. */
+export const real = integer;
+export const realOrNull = integerOrNull;
+
 export const flag = (value: SQLOutputValue | undefined) => value === 1;
 
 /** One of the words that a column may hold. */
