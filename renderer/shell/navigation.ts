@@ -1,6 +1,6 @@
 /**
  * Goes from screen to screen and follows the window's hash. A screen with unsaved work puts up a guard, which may hold
- * the teacher back until she has decided.
+ * the teacher back until they have decided.
  */
 import { useEffect, useEffectEvent, useMemo, useSyncExternalStore } from "react";
 import { formatRoute, parseRoute, type Route } from "./routes.ts";

@@ -1,0 +1,74 @@
+/** The sentence that a teacher reads for each error code. */
+import { MAX_DOCUMENT_PAGES } from "#core/document-vocabulary.ts";
+import type { ErrorReply, IpcErrorCode } from "#core/errors.ts";
+import { ExportCheckCode } from "#core/exam-export.ts";
+import { appMessages } from "./app-messages.ts";
+import { appTexts } from "./app-texts.ts";
+import { exportCheckLabels } from "./exam-labels.ts";
+import { examMessages } from "./exam-messages.ts";
+import { examFieldName, invalidInputMessage, teachFieldName } from "./field-names.ts";
+
+type ErrorDetails = Pick<ErrorReply, "params" | "retryAfter">;
+
+/** Exams, lesson plans and decks share three codes, which read as an exam's here. */
+const errorMessages: Record<IpcErrorCode, (details: ErrorDetails) => string> = {
+  RATE_LIMITED: ({ retryAfter }) => appMessages.rateLimited(retryAfter ?? 60),
+  IN_FLIGHT_LIMIT: ({ retryAfter }) => appMessages.inFlight(retryAfter ?? 15),
+  BUDGET_EXCEEDED: () => appMessages.budgetExceeded,
+  AI_DISABLED: () => appMessages.aiDisabled,
+  AI_OVERLOADED: ({ retryAfter }) => appMessages.aiOverloaded(retryAfter ?? 30),
+  AI_UPSTREAM_ERROR: () => appTexts.aiUpstream,
+  AI_REFUSED: () => appMessages.aiRefused,
+  AI_LIMIT_REACHED: () => appMessages.aiLimit,
+  CONTRACT_MISMATCH: () => appMessages.partDropped,
+  INVALID_INPUT: ({ params }) => invalidInputMessage(params?.field),
+  INTERNAL_ERROR: ({ params }) =>
+    params?.reference === undefined ? appTexts.appError : appMessages.internalError(params.reference),
+  FEEDBACK_QUEUE_FULL: () => appTexts.reportQueueFull,
+  NOT_FOUND: () => appTexts.appError,
+  BRIDGE_FAILED: () => appTexts.bridgeFailed,
+  IPC_MISMATCH: () => appTexts.appError,
+  CONNECTION_FAILED: () => appMessages.serverUnreachable,
+  CONNECTION_LOST: () => appTexts.connectionLost,
+  ENCRYPTION_UNAVAILABLE: () => appTexts.appError,
+  PROJECT_NOT_FOUND: () => appTexts.projectGone,
+  PROJECT_ARCHIVED: () => appTexts.archivedReadOnly,
+  PROJECT_AI_OFF: () => appTexts.appError,
+  JOBS_RUNNING: ({ params }) => appMessages.jobsRunning(params?.count ?? 1),
+  CONFIRMATION_MISMATCH: () => appTexts.confirmationMismatch,
+  CONVERSATION_NOT_FOUND: () => appTexts.conversationGone,
+  CONVERSATION_BUSY: () => appTexts.conversationBusy,
+  STORE_FAILED: () => appTexts.storeFailed,
+  SIGN_OUT_INCOMPLETE: () => appTexts.signOutIncomplete,
+  SIGN_OUT_RUNNING: () => appTexts.appError,
+  ARTIFACT_NOT_FOUND: () => appTexts.examGone,
+  VERSION_NOT_FOUND: () => appTexts.versionGone,
+  VERSION_STALE: () => appTexts.versionStale,
+  VERSION_APPROVED: () => appTexts.versionApproved,
+  EXAM_INVALID: ({ params }) => appTexts.examInvalid(examFieldName(params?.field)),
+  JOB_RUNNING: () => appTexts.jobRunning,
+  APPROVAL_BLOCKED: () => appTexts.approvalBlocked,
+  EXPORT_FAILED: ({ params }) => {
+    const check = ExportCheckCode.safeParse(params?.field);
+    return check.success ? examMessages.exportCheckFailed(exportCheckLabels[check.data]) : appTexts.exportFailed;
+  },
+  LESSON_INVALID: ({ params }) => appTexts.lessonInvalid(teachFieldName(params?.field)),
+  DECK_INVALID: ({ params }) => appTexts.deckInvalid(teachFieldName(params?.field)),
+  DOCUMENT_NOT_FOUND: () => appTexts.documentGone,
+  DOCUMENT_UNSUPPORTED: () => appTexts.documentUnsupported,
+  DOCUMENT_ENCRYPTED: () => appMessages.documentEncrypted,
+  DOCUMENT_TOO_LARGE: ({ params }) =>
+    params?.count === undefined ? appTexts.documentTooLargeNoLimit : appTexts.documentTooLarge(params.count),
+  DOCUMENT_TOO_MANY_PAGES: ({ params }) => appTexts.documentTooManyPages(params?.count ?? MAX_DOCUMENT_PAGES),
+  DOCUMENT_UNREADABLE: () => appTexts.documentUnreadable,
+  SAMPLE_ARTIFACT: () => appTexts.sampleArtifact,
+  DECK_LOGO_INVALID: () => appMessages.deckLogoInvalid,
+  DECK_PPTX_NO_THEME: () => appMessages.deckPptxNoTheme,
+  UPDATE_UNAVAILABLE: () => appTexts.updateUnavailable,
+  LOCAL_AI_MISSING: () => appTexts.localAiMissing,
+  LOCAL_AI_FAILED: () => appTexts.localAiFailed,
+  DECK_LOOK_UNREADABLE: () => appTexts.deckLookUnreadable,
+};
+
+/** Takes a failed reply's details; what is missing has a default. */
+export const errorMessage = (code: IpcErrorCode, details: ErrorDetails = {}) => errorMessages[code](details);

@@ -1,0 +1,50 @@
+/** What the exam screens warn of, report and ask. Points are passed as text. */
+import { MAX_EXAM_CODES } from "#core/exam-setup.ts";
+
+export const examMessages = {
+  packBroken:
+    "Gói khung GDPT 2018 trên máy bị thiếu hoặc hỏng. Thầy cô vẫn nhập tay được nhưng chưa xuất bản chính thức được. Cài lại Lessora để có lại gói.",
+  noChapters: (subject: string, grade: number) =>
+    `Khung GDPT 2018 chưa có chương nào cho ${subject} lớp ${grade}. Nhập tên chương và chủ đề.`,
+  quickFillConfirm: "Rải nhanh sẽ thay toàn bộ số câu hiện có của ma trận. Tiếp tục?",
+  csvUnreadable: "Không đọc được tệp này. Chọn lại tệp .csv hoặc nhập ma trận tay.",
+  csvEmpty: "Tệp ma trận không có dòng đọc được. Giữ định dạng Chủ đề;NB;TH;VD;VDC, mỗi dòng một chủ đề.",
+  matrixEmpty: "Ma trận chưa có câu nào. Nhập số câu cho ít nhất 1 ô hoặc dùng Rải nhanh.",
+  pointsSum: (tn: string, tl: string, scale: number) =>
+    `Điểm trắc nghiệm (${tn}) cộng điểm tự luận (${tl}) phải bằng thang điểm ${scale}.`,
+  essayPointsLow: (essays: number, tl: string) =>
+    `Điểm tự luận ${tl} chia cho ${essays} bài thì có bài dưới 0,01 điểm. Tăng Điểm tự luận hoặc giảm Số bài tự luận.`,
+  p3Failed: (cells: number, list: string) =>
+    `Sau 3 lần sinh, ngân hàng câu vẫn lệch ma trận ở ${cells} ô: ${list}. Sửa ma trận hoặc bấm Thử lại. Chi phí 3 lần sinh nằm trong chi tiết tác vụ.`,
+  anchors: (count: number, labels: string) =>
+    `${count} câu chưa neo đúng YCCĐ của chủ đề: ${labels}. Sửa neo hoặc xác nhận cảnh báo.`,
+  unverified: (reason: string) =>
+    `Chưa kiểm chứng được đáp án: ${reason}. Đề giữ bản gốc. Bấm Kiểm chứng lại, hoặc kiểm từng câu trước khi duyệt.`,
+  verified: (count: number, labels: string) =>
+    `Đã kiểm chứng đáp án. Giám khảo độc lập đổi ${count} câu: ${labels}. Xem lại trước khi duyệt.`,
+  partlyVerified: (reason: string, count: number) =>
+    `Giám khảo độc lập chưa kiểm hết đề: ${reason}. Đã áp dụng ${count} thay đổi hợp lệ. Bấm Kiểm chứng lại, hoặc kiểm từng câu trước khi duyệt.`,
+  answersToCheck: (count: number) => `${count} câu cần kiểm đáp án.`,
+  stampMissing: (pack: string) => `Phiên bản thiếu thông tin của gói ${pack}. Sinh lại đề khi gói trên máy hợp lệ.`,
+  gateBroken: (code: string) =>
+    `Phép kiểm ${code} không kiểm được đơn vị nào nên kết quả không được coi là đạt. Kiểm tra dữ liệu đầu vào.`,
+  blocking: (count: number) =>
+    `Còn ${count} vi phạm mức chặn. Sửa hết để xuất bản chính thức, hoặc xuất bản nháp có dấu VELMORA.`,
+  watermarkHead: "Bản xuất mang dấu chìm VELMORA vì:",
+  aiNote:
+    "Nội dung do AI sinh nên có thể có sai sót. Thầy cô kiểm tra và chỉnh lại đáp án, hình, số liệu trước khi dùng trên lớp.",
+  approveConfirm: (version: string, title: string) =>
+    `Duyệt phiên bản ${version} của ${title}? Bằng chứng duyệt được lưu vào phiên bản. Sửa sau khi duyệt sẽ tạo phiên bản mới.`,
+  approveBlocked: (blocking: number, warnings: number) =>
+    `Chưa duyệt được: còn ${blocking} vi phạm mức chặn và ${warnings} cảnh báo chưa xác nhận.`,
+  regenerateConfirm: (cost: string) =>
+    `Sinh lại tạo phiên bản mới, chi phí ước tính ${cost}. Phiên bản hiện tại giữ trong lịch sử.`,
+  codesRange: `Số mã đề phải từ 1 đến ${MAX_EXAM_CODES}.`,
+  exportedOther: (summary: string) =>
+    `Lần xuất trước dùng ${summary}. Đề và đáp án phải xuất cùng tuỳ chọn: thầy cô xuất lại cả hai.`,
+  sameCodes: (groups: string) =>
+    `Mã ${groups} giống hệt nhau. Bật xáo trộn, thêm câu hoặc giảm số mã đề nếu cần các mã khác nhau.`,
+  exportCheckFailed: (check: string) =>
+    `Bản xuất không qua kiểm tra ${check} nên app không lưu tệp. Gửi góp ý cho Lessora kèm tên đề.`,
+  headerMissing: (fields: string) => `Đầu đề còn thiếu ${fields}. Bản in để dòng chấm cho thầy cô điền tay.`,
+};
