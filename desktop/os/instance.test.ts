@@ -1,0 +1,77 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+
+const root = mkdtempSync(join(tmpdir(), "instance-"));
+const program = join(root, "program.mjs");
+const started: ChildProcess[] = [];
+
+writeFileSync(
+  program,
+  `import { takeInstance } from ${JSON.stringify(join(import.meta.dirname, "instance.ts"))};
+   import { relaunchOnExit } from ${JSON.stringify(join(import.meta.dirname, "relaunch.ts"))};
+   import { appendFileSync, writeFileSync } from "node:fs";
+   const [folder, log] = process.argv.slice(2);
+   const say = (text) => appendFileSync(log, text + "\\n");
+   const instance = await takeInstance(folder, () => say("second"));
+   if (instance) {
+     writeFileSync(log + ".pid", String(process.pid));
+     process.on("SIGUSR2", () => { relaunchOnExit(); relaunchOnExit(); process.exit(); });
+     setInterval(() => {}, 1000);
+   }
+   say(instance ? "first" : "refused");`,
+);
+
+afterAll(() => {
+  for (const child of started) child.kill("SIGKILL");
+  rmSync(root, { recursive: true, force: true });
+});
+
+/** A folder whose path is longer than any socket's address. */
+function place(name: string) {
+  const folder = join(root, name, "Thư mục người dùng ".repeat(5), "Dữ liệu Lessora");
+  const log = join(root, `${name}.log`);
+  writeFileSync(log, "");
+  const said = () => readFileSync(log, "utf8").trim().split("\n").sort();
+  return {
+    /** Process id of the one that has the lock. */
+    holder: () => Number(readFileSync(`${log}.pid`, "utf8")),
+    start() {
+      const child = spawn(process.execPath, [program, folder, log], { stdio: "inherit" });
+      started.push(child);
+      return child;
+    },
+    expectSaid: (lines: string[]) => expect.poll(said, { timeout: 10_000 }).toEqual(lines),
+  };
+}
+
+test("of starts at the same moment one wins, the others tell it and end", async () => {
+  const { start, expectSaid } = place("race");
+  const all = Array.from({ length: 6 }, start);
+  await expectSaid(["first", ...Array(5).fill("refused"), ...Array(5).fill("second")]);
+  await expect.poll(() => all.filter((child) => child.exitCode === null).length).toBe(1);
+});
+
+test("a killed process blocks nobody", async () => {
+  const { start, expectSaid } = place("killed");
+  const killed = start();
+  await expectSaid(["first"]);
+  killed.kill("SIGKILL");
+  await once(killed, "exit");
+  start();
+  await expectSaid(["first", "first"]);
+});
+
+test("a program starts once more after its own end, with the same arguments", async () => {
+  const { start, expectSaid, holder } = place("relaunch");
+  const old = start();
+  await expectSaid(["first"]);
+  old.kill("SIGUSR2");
+  await expectSaid(["first", "first"]);
+  expect(old.exitCode).toBe(0);
+  await expect.poll(holder).not.toBe(old.pid);
+  process.kill(holder(), "SIGKILL");
+});
