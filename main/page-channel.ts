@@ -1,0 +1,19 @@
+/** What the main process says to the interface page without being asked. With no window open, nobody hears it. */
+import { AssistantStreamEnvelope } from "#core/assistant-stream.ts";
+import { CHANGED_CHANNEL, type ChangeTopic, STREAM_CHANNEL } from "#core/channels.ts";
+
+/** The main window as far as its page can be spoken to. */
+interface PageReceiver {
+  send(channel: string, value: unknown): void;
+}
+
+/** Always the window of the moment: one that was closed and opened again hears what follows. */
+type CurrentWindow = () => PageReceiver | undefined;
+
+export const sendChange = (window: CurrentWindow) => (topic: ChangeTopic) => window()?.send(CHANGED_CHANNEL, topic);
+
+/** An envelope that the interface could not read is not sent. */
+export const sendStreamEvent = (window: CurrentWindow) => (envelope: AssistantStreamEnvelope) => {
+  const checked = AssistantStreamEnvelope.safeParse(envelope);
+  if (checked.success) window()?.send(STREAM_CHANNEL, checked.data);
+};
