@@ -14,15 +14,15 @@ import {
 } from "./menu.ts";
 import { type PlacementOptions, WindowPlacement } from "./placement.ts";
 import type { Session } from "./protocol.ts";
-import { answerRequests, type PageAnswer } from "./requests.ts";
+import { answerRequests, type Serve } from "./requests.ts";
 
 export interface WindowOptions extends PlacementOptions {
   /** Address of the page. Only a change of its query or fragment leads elsewhere. */
   page: string;
   /** Answers a request of the page or of a frame in it; what it does not answer is refused. */
-  serve: (url: string) => PageAnswer | undefined | Promise<PageAnswer | undefined>;
-  /** May the frame that shows `current` go to `target`? Without it, no frame shows anything. */
-  allowFrame?: (current: string, target: string) => boolean;
+  serve: Serve;
+  /** May the frame that shows `from` go to `target`? Without it, no frame shows anything. */
+  allowFrame?: (from: string, target: string) => boolean;
   preload: Preload;
   answer: AnswerPage;
   contextMenu?: (facts: ContextFacts) => readonly MenuEntry[];
@@ -76,13 +76,13 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   let main = "";
   let shown = "";
 
-  answerRequests(root, async ({ url, page }) => {
-    if (page?.frame === main) {
+  answerRequests(root, async ({ url, frame, from }) => {
+    if (from !== undefined && frame === main) {
       if (withoutQuery(url) !== home) return undefined;
       const found = await options.serve(url);
       return found && { ...found, headers: [...found.headers, SANDBOX] };
     }
-    if (page && !options.allowFrame?.(page.current, url)) return undefined;
+    if (from !== undefined && !options.allowFrame?.(from, url)) return undefined;
     return options.serve(url);
   }).catch(() => {});
   root.tell("Browser.setDownloadBehavior", { behavior: "deny" });
@@ -99,8 +99,8 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   });
   root.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
 
-  const session = await Promise.race([opened, browser.ended.then(() => undefined)]);
-  if (!session) throw new Error(`The browser ended at once: ${browser.complaints().trim().split("\n").at(-1)}`);
+  await browser.ready;
+  const session = await opened;
   const page = browser.session(session);
   const closed = Promise.race([
     browser.ended,

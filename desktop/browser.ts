@@ -3,8 +3,10 @@
  * and with every road to a network closed. It ends when this process ends, however that happens.
  */
 import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
+import { statfsSync } from "node:fs";
 import type { Readable, Writable } from "node:stream";
+import { BrowserError } from "./browser-error.ts";
+import { freeProfile } from "./profile-lock.ts";
 import { Connection } from "./protocol.ts";
 
 export interface BrowserOptions {
@@ -17,11 +19,19 @@ export interface BrowserOptions {
   language?: string;
   /** Address of a first window without tabs or address bar. Without it no window opens. */
   app?: string;
+  /** The environment that the browser gets, this process's own by default. */
+  env?: NodeJS.ProcessEnv;
   flags?: string[];
 }
 
+/** How long a browser may take to answer for the first time: a cold start on an old computer is slow. */
+const START_MS = 30_000;
 /** How long a browser may take to close before it is killed. */
 const CLOSE_MS = 3000;
+/** The first version that prints page numbers in margin boxes. */
+const OLDEST_VERSION = 131;
+/** With less shared memory than this, pages crash; Chromium can use ordinary files instead. */
+const SHARED_MEMORY_BYTES = 512 * 2 ** 20;
 
 const FLAGS = [
   "--remote-debugging-pipe",
@@ -46,7 +56,22 @@ const FLAGS = [
   "--webrtc-ip-handling-policy=disable_non_proxied_udp",
 ];
 
-export function startBrowser(options: BrowserOptions) {
+function hasLittleSharedMemory() {
+  try {
+    const { bavail, bsize } = statfsSync("/dev/shm");
+    return bavail * bsize < SHARED_MEMORY_BYTES;
+  } catch {
+    return false;
+  }
+}
+
+/** Throws a `BrowserError` when there is no way to start; `ready` tells whether the started browser can be used. */
+export async function startBrowser(options: BrowserOptions) {
+  const { platform } = process;
+  const env = options.env ?? process.env;
+  if (!options.headless && platform === "linux" && !env.DISPLAY && !env.WAYLAND_DISPLAY)
+    throw new BrowserError("display");
+  await freeProfile(options.profile);
   const root = process.getuid?.() === 0;
   const flags = [
     ...FLAGS,
@@ -55,20 +80,22 @@ export function startBrowser(options: BrowserOptions) {
     ...(options.headless ? ["--headless=new"] : []),
     // Chromium refuses to run its sandbox as root; the second flag keeps it from saying so above the page.
     ...(root ? ["--no-sandbox", "--test-type"] : []),
+    ...(hasLittleSharedMemory() ? ["--disable-dev-shm-usage"] : []),
     ...(options.flags ?? []),
     options.app ? `--app=${options.app}` : "--no-startup-window",
   ];
   const child: ChildProcess = spawn(options.executable, flags, {
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     // A group of its own: Ctrl+C in a terminal reaches this process alone, which then closes the browser in order.
-    detached: process.platform !== "win32",
-    env: { ...process.env, ...(options.language ? { LANGUAGE: options.language } : {}) },
+    detached: platform !== "win32",
+    env: { ...env, ...(options.language ? { LANGUAGE: options.language } : {}) },
   });
   const connection = Connection(child.stdio[4] as Readable, child.stdio[3] as Writable);
 
   let complaints = "";
   child.stderr!.setEncoding("utf8").on("data", (text: string) => {
-    complaints = (complaints + text).slice(-4000);
+    // Only what is said at the start can explain why there is no window.
+    if (complaints.length < 4000) complaints += text;
   });
 
   const ended = new Promise<void>((resolve) => {
@@ -82,18 +109,40 @@ export function startBrowser(options: BrowserOptions) {
   function kill() {
     if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
     try {
-      process.kill(process.platform === "win32" ? child.pid : -child.pid, "SIGKILL");
+      process.kill(platform === "win32" ? child.pid : -child.pid, "SIGKILL");
     } catch {
       child.kill("SIGKILL");
     }
   }
 
+  const failure = () => new BrowserError("ended", complaints.trim());
+
+  async function firstAnswer() {
+    let late: NodeJS.Timeout | undefined;
+    try {
+      const { product } = await Promise.race([
+        connection.browser.send("Browser.getVersion").catch(() => ended.then(() => Promise.reject(failure()))),
+        new Promise<never>((_, reject) => {
+          late = setTimeout(() => reject(new BrowserError("silent")), START_MS);
+        }),
+      ]);
+      if (Number(/\/(\d+)/.exec(product)?.[1]) < OLDEST_VERSION) throw new BrowserError("old", product);
+    } catch (error) {
+      kill();
+      throw error;
+    } finally {
+      clearTimeout(late);
+    }
+  }
+  const ready = firstAnswer();
+  // Whoever uses the browser awaits it; one that is closed before is no fault.
+  ready.catch(() => {});
+
   return {
     ...connection,
+    ready,
     /** Settles once the browser's process has ended, for whatever reason. */
     ended,
-    /** What the browser last wrote to its error output. */
-    complaints: () => complaints,
     kill,
     async close() {
       const late = setTimeout(kill, CLOSE_MS);
@@ -103,23 +152,4 @@ export function startBrowser(options: BrowserOptions) {
     },
   };
 }
-export type Browser = ReturnType<typeof startBrowser>;
-
-/** Waits for the first answer of a browser; rejects when it ends or stays silent. */
-export async function browserAnswers(browser: Browser, timeoutMs: number) {
-  const answer = browser.browser.send("Browser.getVersion");
-  const silent = new AbortController();
-  try {
-    return await Promise.race([
-      answer,
-      browser.ended.then(() => {
-        throw new Error(`The browser ended at once: ${browser.complaints().trim().split("\n").at(-1)}`);
-      }),
-      once(AbortSignal.any([AbortSignal.timeout(timeoutMs), silent.signal]), "abort").then(() => {
-        throw new Error("The browser does not answer.");
-      }),
-    ]);
-  } finally {
-    silent.abort();
-  }
-}
+export type Browser = Awaited<ReturnType<typeof startBrowser>>;

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { extname, join, normalize, sep } from "node:path";
-import type { PageAnswer } from "./requests.ts";
+import type { Serve } from "./requests.ts";
 
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -18,8 +18,8 @@ const TYPES: Record<string, string> = {
 };
 
 /** Answers with the files of one folder, by the path of the address. Nothing above the folder can be reached. */
-export function serveFolder(folder: string, headers: [string, string][] = []) {
-  return async (url: string): Promise<PageAnswer | undefined> => {
+export function serveFolder(folder: string, headers: [string, string][] = []): Serve {
+  return async (url) => {
     const path = normalize(join(folder, decodeURIComponent(new URL(url).pathname)));
     if (!path.startsWith(normalize(folder) + sep)) return undefined;
     const body = await readFile(path).catch(() => undefined);

@@ -3,8 +3,10 @@ import type { Session } from "./protocol.ts";
 
 export interface PageRequest {
   url: string;
-  /** Set when the request would show a page: in which frame, and which page the frame shows now. */
-  page?: { frame: string; current: string };
+  /** The frame that asks. A page's own frame has the id of its target. */
+  frame: string;
+  /** Set when the frame would show what it asks for: the address that it shows now, or nothing yet. */
+  from?: string;
 }
 
 export interface PageAnswer {
@@ -13,24 +15,32 @@ export interface PageAnswer {
   body: string | Uint8Array;
 }
 
-/** Nothing refuses the request: a frame then stays on the page that it shows. */
-export type AnswerRequest = (request: PageRequest) => PageAnswer | undefined | Promise<PageAnswer | undefined>;
+/** Answers by address. Nothing refuses the request. */
+export type Serve = (url: string) => PageAnswer | undefined | Promise<PageAnswer | undefined>;
 
-export function answerRequests(browser: Session, answer: AnswerRequest) {
+/** What a page may load when all of it is one text. */
+export const servePage =
+  (page: string | Uint8Array): Serve =>
+  () => ({ status: 200, headers: [["content-type", "text/html; charset=utf-8"]], body: page });
+
+export function answerRequests(
+  browser: Session,
+  answer: (request: PageRequest) => PageAnswer | undefined | Promise<PageAnswer | undefined>,
+) {
   const shown = new Map<string, string>();
-  browser.on("Fetch.requestPaused", async ({ requestId, request, frameId, resourceType }) => {
+  browser.on("Fetch.requestPaused", async ({ requestId, request, frameId: frame, resourceType }) => {
     const url = request.url + (request.urlFragment ?? "");
     const isPage = resourceType === "Document";
-    const found = await Promise.resolve()
-      .then(() => answer({ url, page: isPage ? { frame: frameId, current: shown.get(frameId) ?? "" } : undefined }))
+    const found = await Promise.resolve({ url, frame, from: isPage ? (shown.get(frame) ?? "") : undefined })
+      .then(answer)
       // A page cannot be told more than that there is nothing; whoever answers reports its own faults.
       .catch(() => undefined);
     if (!found) {
-      // "Aborted" leaves a frame as it is, any other reason would show an error page in it.
+      // "Aborted" leaves a frame on the page that it shows, any other reason would put an error page there.
       browser.tell("Fetch.failRequest", { requestId, errorReason: isPage ? "Aborted" : "BlockedByClient" });
       return;
     }
-    if (isPage) shown.set(frameId, url);
+    if (isPage) shown.set(frame, url);
     browser.tell("Fetch.fulfillRequest", {
       requestId,
       responseCode: found.status,

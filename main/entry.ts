@@ -6,13 +6,14 @@ import { bridge } from "#bridge/bridge.ts";
 import { blankPage, openWindow } from "#desktop/app-window.ts";
 import { startBrowser } from "#desktop/browser.ts";
 import { serveFolder } from "#desktop/files.ts";
+import { findBrowser } from "#desktop/find-browser.ts";
 
 const PAGE = "https://app.lessora.invalid/index.html";
 
 export async function start(options: { userData: string; headless?: boolean }) {
   mkdirSync(options.userData, { recursive: true });
-  const browser = startBrowser({
-    executable: "/usr/bin/chromium",
+  const browser = await startBrowser({
+    executable: findBrowser(),
     profile: join(options.userData, "browser"),
     headless: options.headless,
     language: "vi",

@@ -1,0 +1,102 @@
+/** Finds a Chromium, Chrome or Edge that this machine has and that may be driven by another program. */
+import { execFileSync } from "node:child_process";
+import { accessSync, constants, readdirSync, readFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { delimiter, join } from "node:path";
+import { BrowserError } from "./browser-error.ts";
+
+/** An installed browser, and where its administrator's policies are kept. */
+interface Candidate {
+  path: string;
+  policies: string;
+}
+
+const POLICY = "RemoteDebuggingAllowed";
+
+function windowsCandidates(env: NodeJS.ProcessEnv): Candidate[] {
+  const folders = [env.ProgramFiles, env["ProgramFiles(x86)"], env.LOCALAPPDATA].filter(
+    (folder) => folder !== undefined,
+  );
+  const programs = [
+    ["Google\\Chrome\\Application\\chrome.exe", "Google\\Chrome"],
+    ["Microsoft\\Edge\\Application\\msedge.exe", "Microsoft\\Edge"],
+    ["Chromium\\Application\\chrome.exe", "Chromium"],
+  ] as const;
+  return programs.flatMap(([program, policies]) =>
+    folders.map((folder) => ({ path: join(folder, program), policies })),
+  );
+}
+
+function macCandidates(): Candidate[] {
+  const programs = [
+    ["Google Chrome", "com.google.Chrome"],
+    ["Microsoft Edge", "com.microsoft.Edge"],
+    ["Chromium", "org.chromium.Chromium"],
+  ] as const;
+  return programs.flatMap(([name, policies]) =>
+    ["/Applications", join(homedir(), "Applications")].map((folder) => ({
+      path: join(folder, `${name}.app/Contents/MacOS/${name}`),
+      policies,
+    })),
+  );
+}
+
+function linuxCandidates(env: NodeJS.ProcessEnv): Candidate[] {
+  const folders = (env.PATH ?? "").split(delimiter).filter((folder) => folder !== "");
+  const named = (names: string[], policies: string) =>
+    names.flatMap((name) => folders.map((folder) => ({ path: join(folder, name), policies })));
+  return [
+    // The program itself starts a tenth of a second sooner than the script that Debian puts before it.
+    { path: "/usr/lib/chromium/chromium", policies: "/etc/chromium/policies/managed" },
+    ...named(["google-chrome-stable", "google-chrome"], "/etc/opt/chrome/policies/managed"),
+    ...named(["microsoft-edge-stable", "microsoft-edge"], "/etc/opt/edge/policies/managed"),
+    ...named(["chromium"], "/etc/chromium/policies/managed"),
+    ...named(["chromium-browser"], "/etc/chromium-browser/policies/managed"),
+  ];
+}
+
+function isForbidden({ policies }: Candidate): boolean {
+  try {
+    if (process.platform === "linux") {
+      return readdirSync(policies).some(
+        (file) => JSON.parse(readFileSync(join(policies, file), "utf8"))[POLICY] === false,
+      );
+    }
+    if (process.platform === "darwin") {
+      const value = execFileSync("defaults", ["read", `/Library/Managed Preferences/${policies}`, POLICY], {
+        stdio: ["ignore", "pipe", "ignore"],
+      });
+      return value.toString().trim() === "0";
+    }
+    return ["HKLM", "HKCU"].some((root) => {
+      const key = `${root}\\SOFTWARE\\Policies\\${policies}`;
+      const found = execFileSync("reg", ["query", key, "/v", POLICY], { stdio: ["ignore", "pipe", "ignore"] });
+      return /\b0x0\b/.test(found.toString());
+    });
+  } catch {
+    // No policy is the usual case: the folder, the key or the value is not there.
+    return false;
+  }
+}
+
+function isProgram(path: string) {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The path of the browser to use. `preferred` is a path that the user set; it must exist and is taken as it is. */
+export function findBrowser(preferred?: string, env = process.env): string {
+  if (preferred) {
+    if (!isProgram(preferred)) throw new BrowserError("missing", preferred);
+    return preferred;
+  }
+  const all = { win32: windowsCandidates, darwin: macCandidates }[process.platform as string] ?? linuxCandidates;
+  const installed = all(env).filter(({ path }) => isProgram(path));
+  const usable = installed.find((candidate) => !isForbidden(candidate));
+  if (usable) return usable.path;
+  throw new BrowserError(installed.length > 0 ? "policy" : "missing");
+}

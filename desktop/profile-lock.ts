@@ -1,0 +1,45 @@
+/**
+ * A browser locks its profile folder with a link that names its computer and process. After a crash the link stays, and
+ * where the computer has another name by now, the next browser refuses to start.
+ */
+import { readlinkSync, rmSync } from "node:fs";
+import { hostname } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { BrowserError } from "./browser-error.ts";
+
+const LOCK_FILES = ["SingletonLock", "SingletonCookie", "SingletonSocket"];
+/** A browser whose application was killed notices it at once, but takes a moment to end. */
+const ENDS_WITHIN_MS = 5000;
+
+function isRunning(pid: number) {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "EPERM";
+  }
+}
+
+function owner(profile: string) {
+  try {
+    const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, LOCK_FILES[0]!))) ?? [];
+    return { host, pid: Number(pid) };
+  } catch {
+    return undefined;
+  }
+}
+
+/** Returns once no browser runs on the profile folder, and removes the lock of one that is gone. */
+export async function freeProfile(profile: string) {
+  const deadline = Date.now() + ENDS_WITHIN_MS;
+  for (let lock = owner(profile); lock; lock = owner(profile)) {
+    // A process of this number on another computer says nothing: the folder is this user's own, so that one is gone.
+    if (lock.host !== hostname() || !isRunning(lock.pid)) {
+      for (const file of LOCK_FILES) rmSync(join(profile, file), { force: true });
+      return;
+    }
+    if (Date.now() > deadline) throw new BrowserError("busy");
+    await sleep(50);
+  }
+}

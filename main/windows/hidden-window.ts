@@ -1,0 +1,18 @@
+/** What the services of this folder need of a window that nobody sees. The desktop shell's own fits. */
+export interface HiddenWindow {
+  /** Settles when the file and all that it holds have loaded. */
+  loadFile(file: string, options?: { withFolder?: boolean }): Promise<void>;
+  loadText(html: string): Promise<void>;
+  /** The JSON value of an expression, once its promise has settled. */
+  evaluate(expression: string): Promise<unknown>;
+  printToPdf(): Promise<Uint8Array>;
+  /** A PNG of the viewport, or of its first `width` × `height` CSS pixels. */
+  capture(size?: { width: number; height: number }): Promise<Uint8Array>;
+  /** Calls the listener once, with the reason why the window ended. */
+  onEnd(listener: (reason: string) => void): void;
+  crash(): void;
+  destroy(): void;
+}
+
+/** `scale` is the number of captured pixels for each CSS pixel. Each window has a storage and a process of its own. */
+export type OpenHiddenWindow = (options: { width: number; height: number; scale?: number }) => Promise<HiddenWindow>;
