@@ -1,0 +1,26 @@
+import { expect, onTestFinished, test } from "vitest";
+import { insertProject } from "#data/projects.ts";
+import { testFolder } from "#data/test-store.ts";
+import { auditActor } from "./app-core.ts";
+import { AppPaths } from "./app-paths.ts";
+import { dispatchCommand } from "./command-host.ts";
+import { composeApp } from "./compose-app.ts";
+import { testCore } from "./test-core.ts";
+import { testInputs } from "./test-inputs.ts";
+
+test("every start turns the AI of all projects on again, and the stop closes the store last", async () => {
+  const paths = AppPaths(testFolder());
+  const before = testCore({ paths, clock: () => new Date("2026-03-01T00:00:00Z") });
+  const project = insertProject(before.store.db(), { level: "course", name: "Toán" }, auditActor(before, "course"));
+  before.store.db().exec("UPDATE project SET ai_off = 1");
+  before.store.close();
+
+  const app = composeApp(testInputs(paths));
+  onTestFinished(() => app.core.store.close());
+  app.start();
+  const answer = await dispatchCommand(app.handlers, "getProject", { id: project.id });
+  expect(answer).toMatchObject({ ok: true, data: { project: { ...project, aiOff: false } } });
+  await app.stop();
+  expect(app.core.store.isOpen()).toBe(false);
+  expect(await dispatchCommand(app.handlers, "getStoreSummary", {})).toEqual({ ok: false, code: "STORE_FAILED" });
+});

@@ -1,0 +1,57 @@
+/**
+ * The one place where the services of the main process are made and joined. From top to bottom it is the order in which
+ * they come to life; a subsystem has its block there, with its services, its commands and its hooks.
+ */
+import { enableAiForAllProjects } from "#data/projects.ts";
+import { auditActor, type CoreInputs, createAppCore } from "./app-core.ts";
+import { basicCommands } from "./basic-commands.ts";
+import { type HandlerTable, mergeHandlerTables } from "./command-host.ts";
+import { setDiagnosticsSink } from "./diagnostics.ts";
+import { StandardsPack } from "./exam/standards-pack.ts";
+import { projectCommands } from "./project-commands.ts";
+import { type SignOutState, sessionCommands } from "./session-commands.ts";
+import { settingsCommands } from "./settings-commands.ts";
+import type { SignOutHook } from "./sign-out.ts";
+
+export function composeApp(inputs: CoreInputs) {
+  const tables: HandlerTable[] = [];
+  /** Run once the window is open, in this order; none waits for the work that another one starts. */
+  const startHooks: (() => void)[] = [];
+  /** Awaited one by one from the last to the first: what was built on others stops before them. */
+  const stopHooks: (() => unknown)[] = [];
+  /** Awaited one by one in this order, before the store is wiped. */
+  const beforeSignOut: SignOutHook[] = [];
+
+  const core = createAppCore(inputs);
+  setDiagnosticsSink(core.diag.record);
+  try {
+    enableAiForAllProjects(core.store.db(), (level) => auditActor(core, level));
+  } catch (error) {
+    core.diag.record({ area: "startup", step: "enable_ai", error });
+  }
+  tables.push(basicCommands(core));
+  stopHooks.push(core.store.close);
+
+  const signOutState: SignOutState = { running: false };
+  tables.push(sessionCommands({ core, beforeSignOut, signOutState }));
+
+  const standards = StandardsPack({ core });
+
+  tables.push(settingsCommands({ core }));
+
+  startHooks.push(standards.get);
+
+  tables.push(projectCommands({ core }));
+
+  return {
+    core,
+    handlers: mergeHandlerTables(tables),
+    start() {
+      for (const start of startHooks) start();
+    },
+    async stop() {
+      for (const stop of stopHooks.toReversed()) await stop();
+    },
+  };
+}
+export type ComposedApp = ReturnType<typeof composeApp>;

@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { MigrationFailedError, StoreMissingError, StoreOpenError } from "#data/errors.ts";
+import { CodedError } from "./coded-error.ts";
+import { startupFailureText } from "./start-failure.ts";
+
+test.each([
+  [new StoreMissingError("/x"), "Không tìm thấy dữ liệu"],
+  [new MigrationFailedError("1_a.sql", new Error("x")), "dữ liệu vẫn còn nguyên"],
+  [new CodedError("SIGN_OUT_INCOMPLETE"), "Lần đăng xuất trước chưa xoá xong"],
+  [new CodedError("NOT_FOUND"), "(mã NOT_FOUND)"],
+  [new StoreOpenError("/x"), "(mã store_open)"],
+  [new TypeError("của cô Lan"), "(mã TypeError)"],
+  ["của cô Lan", "(mã Error)"],
+])("%o is worded for the teacher", (error, words) => {
+  expect(startupFailureText(error)).toContain(words);
+});
