@@ -52,7 +52,6 @@ export function installFakeBridge(handlers: FakeHandlers = {}) {
     },
     /** How many listeners the page has on the bridge now. */
     listening: () => ({ changed: topicListeners.size, stream: streamListeners.size }),
-    remove: () => Reflect.deleteProperty(globalThis, "lessora"),
   };
 
   async function answer(command: string, sent: unknown) {
