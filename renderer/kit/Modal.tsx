@@ -1,0 +1,120 @@
+import "./Modal.css";
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { classes } from "./classes.ts";
+import { tabStops } from "./tab-stops.ts";
+
+/** The panels of all open dialogs, in order of opening. Only the last one answers to keys and holds the focus. */
+const open: HTMLElement[] = [];
+
+/** Anything may stand in it; `ui-dialog__title`, `__message`, `__body` and `__footer` give the usual form. */
+export function Modal({
+  labelledBy,
+  describedBy,
+  blocking = false,
+  onRequestClose,
+  size = "md",
+  children,
+}: {
+  labelledBy: string;
+  describedBy?: string;
+  /** Neither Escape nor a click beside it closes it. */
+  blocking?: boolean;
+  onRequestClose: () => void;
+  size?: "md" | "lg" | "xl";
+  children?: ReactNode;
+}) {
+  const ref = useRef<HTMLDivElement>(null);
+  const pressedInside = useRef(false);
+  const [focusedBefore] = useState(() => document.activeElement);
+
+  useLayoutEffect(() => {
+    const panel = ref.current!;
+    // A dialog that closes while this one opens has just given the focus back; a field that focuses itself has it already.
+    const opener = panel.contains(document.activeElement) ? focusedBefore : document.activeElement;
+    open.push(panel);
+    if (!panel.contains(document.activeElement)) (tabStops(panel)[0] ?? panel).focus();
+    return () => {
+      open.splice(open.indexOf(panel), 1);
+      returnFocus(opener);
+    };
+  }, [focusedBefore]);
+
+  // After every drawing: what held the focus may have become disabled or be gone.
+  useLayoutEffect(() => {
+    const panel = ref.current!;
+    const focused = document.activeElement;
+    if (open.at(-1) === panel && (!panel.contains(focused) || focused?.hasAttribute("disabled"))) panel.focus();
+  });
+
+  function handleKey(event: KeyboardEvent) {
+    const panel = ref.current;
+    // A menu or an input method inside the dialog may have used the key already.
+    if (!panel || open.at(-1) !== panel || event.defaultPrevented || event.isComposing) return;
+    if (event.key === "Escape") {
+      event.preventDefault();
+      if (!blocking) onRequestClose();
+    }
+    if (event.key === "Tab") keepInside(panel, event);
+  }
+
+  // While nothing has the focus, keys go to the page's body; they are meant for the top dialog.
+  const handleStrayKey = useEffectEvent((event: KeyboardEvent) => {
+    const target = event.target as Element;
+    if (target.isConnected && !target.closest?.('[aria-modal="true"]')) handleKey(event);
+  });
+  useLayoutEffect(() => {
+    const listener = (event: KeyboardEvent) => handleStrayKey(event);
+    document.addEventListener("keydown", listener);
+    return () => document.removeEventListener("keydown", listener);
+  }, []);
+
+  // Drawn in the page's body, where no box of the screen can cut it off or lie above it.
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same.
+    <div
+      className="ui-overlay"
+      onMouseDown={(event) => {
+        pressedInside.current = event.target !== event.currentTarget;
+      }}
+      onClick={(event) => {
+        // Marking text may end beside the dialog: that is no click on the overlay.
+        if (event.target === event.currentTarget && !pressedInside.current && !blocking) onRequestClose();
+        pressedInside.current = false;
+      }}
+    >
+      <div
+        ref={ref}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={labelledBy}
+        aria-describedby={describedBy}
+        className={classes("ui-modal", size !== "md" && `ui-modal--${size}`)}
+        tabIndex={-1}
+        onKeyDown={(event) => handleKey(event.nativeEvent)}
+      >
+        {children}
+      </div>
+    </div>,
+    document.body,
+  );
+}
+
+/** Tab goes round inside the dialog. */
+function keepInside(panel: HTMLElement, event: KeyboardEvent) {
+  const stops = tabStops(panel);
+  const index = stops.indexOf(document.activeElement as HTMLElement);
+  const atEdge = event.shiftKey ? index <= 0 : index === -1 || index === stops.length - 1;
+  if (!atEdge) return;
+  event.preventDefault();
+  (stops.at(event.shiftKey ? -1 : 0) ?? panel).focus();
+}
+
+function returnFocus(opener: Element | null) {
+  const heldBy = document.activeElement?.closest(".ui-modal");
+  const openerIn = opener?.closest(".ui-modal");
+  // A dialog that closes below another one must not take the focus from it, nor may it go into one that closes as well.
+  const isOpen = (panel: Element) => open.includes(panel as HTMLElement);
+  if ((heldBy && isOpen(heldBy)) || (openerIn && !isOpen(openerIn))) return;
+  if (opener instanceof HTMLElement && opener.isConnected) opener.focus();
+}
