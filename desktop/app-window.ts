@@ -15,12 +15,15 @@ import {
 import { type PlacementOptions, WindowPlacement } from "./placement.ts";
 import type { Session } from "./protocol.ts";
 import { answerRequests, type Serve } from "./requests.ts";
+import { ownAddress } from "./schemes.ts";
 
 export interface WindowOptions extends PlacementOptions {
   /** Address of the page. Only a change of its query or fragment leads elsewhere. */
   page: string;
   /** Answers a request of the page or of a frame in it; what it does not answer is refused. */
   serve: Serve;
+  /** The application's own URL schemes, see `ownAddress`. */
+  schemes?: readonly string[];
   /** May the frame that shows `from` go to `target`? Without it, no frame shows anything. */
   allowFrame?: (from: string, target: string) => boolean;
   preload: Preload;
@@ -76,13 +79,14 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   let main = "";
   let shown = "";
 
-  answerRequests(root, async ({ url, frame, from }) => {
+  answerRequests(root, async ({ url: written, frame, from }) => {
+    const url = ownAddress(written, options.schemes ?? []);
     if (from !== undefined && frame === main) {
       if (withoutQuery(url) !== home) return undefined;
       const found = await options.serve(url);
       return found && { ...found, headers: [...found.headers, SANDBOX] };
     }
-    if (from !== undefined && !options.allowFrame?.(from, url)) return undefined;
+    if (from !== undefined && !options.allowFrame?.(ownAddress(from, options.schemes ?? []), url)) return undefined;
     return options.serve(url);
   }).catch(() => {});
   root.tell("Browser.setDownloadBehavior", { behavior: "deny" });
