@@ -7,14 +7,17 @@ export interface Ended {
   complaints: string;
 }
 
-/** Runs a program to its end, whatever its exit code. Rejects when it cannot be started. */
+/** Runs a program to its end, whatever its exit code. Rejects when it cannot be started. It never outlives this process. */
 export function run(program: string, args: string[], options: { input?: string; env?: NodeJS.ProcessEnv } = {}) {
   return new Promise<Ended>((resolve, reject) => {
     const env = { ...process.env, ...options.env };
     const child = execFile(program, args, { encoding: "utf8", windowsHide: true, env }, (error, output, complaints) => {
+      process.off("exit", end);
       if (typeof error?.code === "string") reject(error);
       else resolve({ code: error ? (error.code ?? 1) : 0, output, complaints });
     });
+    const end = () => void child.kill();
+    process.once("exit", end);
     // A program that ends without reading is no fault of ours.
     child.stdin?.on("error", () => {}).end(options.input);
   });

@@ -1,0 +1,121 @@
+/** The system's own dialogs for opening and saving a file. */
+import { existsSync, readFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { extname, join, parse } from "node:path";
+import type { BusValue } from "./dbus.ts";
+import { askPortal } from "./portal.ts";
+import { run, runAppleScript, runPowerShell } from "./run.ts";
+
+/** One kind of file, such as "Word" with "docx". Extensions have no dot. */
+export interface FileKind {
+  filterName: string;
+  extensions: string[];
+}
+
+/** This system has nothing to show a dialog with. */
+export class DialogUnavailable extends Error {
+  override name = "DialogUnavailable";
+}
+
+/** Where a save dialog starts, or undefined for a dialog that opens a file. */
+type SaveAt = { folder: string; name: string } | undefined;
+
+/** The folder that the desktop's settings name, else "Documents". */
+export function documentsFolder(home = homedir(), config = process.env.XDG_CONFIG_HOME || join(home, ".config")) {
+  let folder = join(home, "Documents");
+  try {
+    const [, value] = /^XDG_DOCUMENTS_DIR="(.*)"$/m.exec(readFileSync(join(config, "user-dirs.dirs"), "utf8")) ?? [];
+    if (value) folder = value.replace(/\\(.)/g, "$1").replace(/^\$HOME/, home);
+  } catch {
+    // Only Linux desktops have this file.
+  }
+  return existsSync(folder) ? folder : home;
+}
+
+const APPLE_OPEN = `
+on run argv
+  tell me to activate
+  try
+    return POSIX path of (choose file of type argv)
+  on error number -128
+    return ""
+  end try
+end run`;
+
+const APPLE_SAVE = `
+on run argv
+  tell me to activate
+  try
+    return POSIX path of (choose file name default location (POSIX file (item 1 of argv)) default name (item 2 of argv))
+  on error number -128
+    return ""
+  end try
+end run`;
+
+const WINDOWS_OPEN = `
+$dialog = New-Object Windows.Forms.OpenFileDialog -Property @{ Filter = $data.filter }
+if ($dialog.ShowDialog($owner) -eq 'OK') { Answer $dialog.FileName }`;
+
+const WINDOWS_SAVE = `
+$folder = [Environment]::GetFolderPath('MyDocuments')
+$dialog = New-Object Windows.Forms.SaveFileDialog -Property @{ Filter = $data.filter; InitialDirectory = $folder; FileName = $data.name }
+if ($dialog.ShowDialog($owner) -eq 'OK') { Answer $dialog.FileName }`;
+
+/** Patterns for systems that tell capitals apart: a file from Windows may well be called "DE.DOCX". */
+const patterns = (extensions: string[]) => extensions.flatMap((one) => [`*.${one}`, `*.${one.toUpperCase()}`]);
+
+async function askLinux({ filterName, extensions }: FileKind, at: SaveAt) {
+  const filter = `--file-filter=${filterName.replaceAll("|", " ")} | ${patterns(extensions).join(" ")}`;
+  const saving = at ? ["--save", "--confirm-overwrite", `--filename=${join(at.folder, at.name)}`] : [];
+  try {
+    const ended = await run("zenity", ["--file-selection", `--title=${filterName}`, filter, ...saving]);
+    // 1 is a cancelled dialog.
+    if (ended.code <= 1) return ended.output.replace(/\n$/, "");
+  } catch {
+    // Not installed: the desktop may have dialogs of its own.
+  }
+  const globs: BusValue = patterns(extensions).map((glob) => [0, glob]);
+  const filters: [string, [string, BusValue]] = ["filters", ["a(sa(us))", [[filterName, globs]]]];
+  if (!at) return askPortal("OpenFile", filterName, [filters]);
+  const folder: BusValue = [...Buffer.from(`${at.folder}\0`)];
+  return askPortal("SaveFile", filterName, [
+    filters,
+    ["current_name", ["s", at.name]],
+    ["current_folder", ["ay", folder]],
+  ]);
+}
+
+async function ask(kind: FileKind, at: SaveAt): Promise<string | null> {
+  if (process.platform === "linux") {
+    if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw new DialogUnavailable("There is no display.");
+    const path = await askLinux(kind, at).catch((error: Error) => {
+      throw new DialogUnavailable(`Neither zenity nor the desktop shows file dialogs. ${error.message}`);
+    });
+    return path || null;
+  }
+  const filter = `${kind.filterName.replaceAll("|", " ")}|${kind.extensions.map((one) => `*.${one}`).join(";")}`;
+  const { code, output, complaints } = await (process.platform === "darwin"
+    ? runAppleScript(at ? APPLE_SAVE : APPLE_OPEN, at ? [at.folder, at.name] : kind.extensions)
+    : runPowerShell(at ? WINDOWS_SAVE : WINDOWS_OPEN, { filter, name: at?.name }));
+  if (code !== 0) throw new DialogUnavailable(complaints.trim());
+  return output.replace(/\n$/, "") || null;
+}
+
+/** The one existing file that was chosen, or null. */
+export const showOpenDialog = (kind: FileKind) => ask(kind, undefined);
+
+/**
+ * Where to save, or null. Starts in the documents folder. The path has one of the extensions, and when such a file
+ * exists, the user has agreed to replace it.
+ */
+export async function showSaveDialog({ defaultName, ...kind }: FileKind & { defaultName: string }) {
+  for (let at = { folder: documentsFolder(), name: defaultName }; ; ) {
+    const path = await ask(kind, at);
+    if (path === null) return null;
+    if (kind.extensions.some((one) => extname(path).toLowerCase() === `.${one.toLowerCase()}`)) return path;
+    const { dir, base } = parse(path);
+    at = { folder: dir, name: `${base}.${kind.extensions[0]}` };
+    // The dialog asked about another name than the one that would be written: it asks again.
+    if (!existsSync(join(at.folder, at.name))) return join(at.folder, at.name);
+  }
+}

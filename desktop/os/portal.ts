@@ -1,0 +1,30 @@
+/** The file dialogs that a Linux desktop offers to every program, over its message bus. */
+import { randomBytes } from "node:crypto";
+import { fileURLToPath } from "node:url";
+import { type BusValue, openBus } from "./dbus.ts";
+
+const PORTAL = { to: "org.freedesktop.portal.Desktop", path: "/org/freedesktop/portal/desktop" };
+const REQUEST = "org.freedesktop.portal.Request";
+
+/** The chosen path, or null when the user cancelled. Rejects when the desktop has no such dialogs. */
+export async function askPortal(
+  member: "OpenFile" | "SaveFile",
+  title: string,
+  options: [name: string, value: [type: string, value: BusValue]][],
+): Promise<string | null> {
+  const bus = await openBus();
+  try {
+    const token = `t${randomBytes(8).toString("hex")}`;
+    const answered = Promise.withResolvers<readonly BusValue[]>();
+    await bus.listen(REQUEST, ({ path, member, values }) => {
+      if (member === "Response" && path.endsWith(`/${token}`)) answered.resolve(values);
+    });
+    const values = ["", title, [["handle_token", ["s", token]], ...options]];
+    await bus.call({ ...PORTAL, interface: "org.freedesktop.portal.FileChooser", member, types: "ssa{sv}", values });
+    const [response, results] = await Promise.race([answered.promise, bus.gone]);
+    const uris = new Map(results as [string, BusValue][]).get("uris") as string[] | undefined;
+    return response === 0 && uris?.[0] ? fileURLToPath(uris[0]) : null;
+  } finally {
+    bus.close();
+  }
+}
