@@ -41,7 +41,8 @@ export function Menu({
     const index = enabled.indexOf(document.activeElement as HTMLElement);
     switch (event.key) {
       case "Tab":
-        return setOpen(false);
+        // From the trigger, the browser takes the focus on to what comes next.
+        return close();
       case "Escape":
         close();
         break;

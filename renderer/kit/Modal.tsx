@@ -4,8 +4,12 @@ import { createPortal } from "react-dom";
 import { classes } from "./classes.ts";
 import { tabStops } from "./tab-stops.ts";
 
-/** The panels of all open dialogs, in order of opening. Only the last one answers to keys and holds the focus. */
-const open: HTMLElement[] = [];
+/**
+ * All open dialogs with the element that had the focus before, in order of opening. Only the last one answers to keys and
+ * holds the focus.
+ */
+const open: { panel: HTMLElement; opener: Element | null }[] = [];
+const isTop = (panel: HTMLElement | null) => open.at(-1)?.panel === panel;
 
 /** Anything may stand in it; `ui-dialog__title`, `__message`, `__body` and `__footer` give the usual form. */
 export function Modal({
@@ -31,26 +35,23 @@ export function Modal({
   useLayoutEffect(() => {
     const panel = ref.current!;
     // A dialog that closes while this one opens has just given the focus back; a field that focuses itself has it already.
-    const opener = panel.contains(document.activeElement) ? focusedBefore : document.activeElement;
-    open.push(panel);
-    if (!panel.contains(document.activeElement)) (tabStops(panel)[0] ?? panel).focus();
-    return () => {
-      open.splice(open.indexOf(panel), 1);
-      returnFocus(opener);
-    };
+    const hasFocus = panel.contains(document.activeElement);
+    open.push({ panel, opener: hasFocus ? focusedBefore : document.activeElement });
+    if (!hasFocus) (tabStops(panel)[0] ?? panel).focus();
+    return () => close(panel);
   }, [focusedBefore]);
 
   // After every drawing: what held the focus may have become disabled or be gone.
   useLayoutEffect(() => {
     const panel = ref.current!;
     const focused = document.activeElement;
-    if (open.at(-1) === panel && (!panel.contains(focused) || focused?.hasAttribute("disabled"))) panel.focus();
+    if (isTop(panel) && (!panel.contains(focused) || focused?.hasAttribute("disabled"))) panel.focus();
   });
 
   function handleKey(event: KeyboardEvent) {
     const panel = ref.current;
     // A menu or an input method inside the dialog may have used the key already.
-    if (!panel || open.at(-1) !== panel || event.defaultPrevented || event.isComposing) return;
+    if (!panel || !isTop(panel) || event.defaultPrevented || event.isComposing) return;
     if (event.key === "Escape") {
       event.preventDefault();
       if (!blocking) onRequestClose();
@@ -110,11 +111,12 @@ function keepInside(panel: HTMLElement, event: KeyboardEvent) {
   (stops.at(event.shiftKey ? -1 : 0) ?? panel).focus();
 }
 
-function returnFocus(opener: Element | null) {
-  const heldBy = document.activeElement?.closest(".ui-modal");
-  const openerIn = opener?.closest(".ui-modal");
-  // A dialog that closes below another one must not take the focus from it, nor may it go into one that closes as well.
-  const isOpen = (panel: Element) => open.includes(panel as HTMLElement);
-  if ((heldBy && isOpen(heldBy)) || (openerIn && !isOpen(openerIn))) return;
-  if (opener instanceof HTMLElement && opener.isConnected) opener.focus();
+function close(panel: HTMLElement) {
+  const index = open.findIndex((dialog) => dialog.panel === panel);
+  const { opener } = open[index]!;
+  open.splice(index, 1);
+  // What was opened from inside this dialog leads back to where this one came from.
+  for (const dialog of open) if (panel.contains(dialog.opener)) dialog.opener = opener;
+  const wasTop = index === open.length;
+  if (wasTop && opener instanceof HTMLElement && opener.isConnected) opener.focus();
 }
