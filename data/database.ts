@@ -6,9 +6,10 @@ const prepared = new WeakMap<DatabaseSync, Map<string, StatementSync>>();
 /** The statement of an SQL text, prepared once for each connection. Ids and texts are bound, never part of the SQL. */
 export function sql(db: DatabaseSync, source: string): StatementSync {
   const statements = prepared.get(db) ?? new Map<string, StatementSync>();
-  prepared.set(db, statements);
-  const statement = statements.get(source) ?? db.prepare(source);
-  statements.set(source, statement);
+  const known = statements.get(source);
+  if (known) return known;
+  const statement = db.prepare(source);
+  prepared.set(db, statements.set(source, statement));
   return statement;
 }
 

@@ -54,6 +54,8 @@ test("app state: each writer changes its own member", () => {
 
   writeFileSync(path, JSON.stringify({ window: { ...window, width: 300 }, server: 7 }));
   expect(readAppState(path)).toEqual({ window: null, server: 7 });
+  writeFileSync(path, "{}");
+  expect(readAppState(path)).toEqual({ window: null, server: null });
   writeFileSync(path, "[]");
   expect(readAppState(path)).toEqual({ window: null, server: null });
 });

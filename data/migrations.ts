@@ -22,13 +22,10 @@ export function listMigrationFiles(migrationsDir: string) {
     })
     .sort((a, b) => a.version - b.version);
   for (const [version, sharing] of Map.groupBy(files, (file) => file.version)) {
-    const names = sharing
-      .map(({ name }) => name)
-      .sort()
-      .join(", ");
-    if (sharing.length > 1) throw new Error(`migration number ${version} is used by ${names}`);
-    if (version === 0) throw new Error(`migration number 0 would never run: ${names}`);
+    const names = sharing.map(({ name }) => name).sort();
+    if (names.length > 1) throw new Error(`migration number ${version} is used by ${names.join(", ")}`);
   }
+  if (files[0]?.version === 0) throw new Error(`migration number 0 would never run: ${files[0].name}`);
   return files;
 }
 
