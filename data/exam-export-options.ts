@@ -3,14 +3,15 @@ import type { DatabaseSync } from "node:sqlite";
 import { z } from "zod";
 import { ExamCodeOptions } from "#core/exam-setup.ts";
 import { transaction } from "./database.ts";
-import { checkFields, matches, parseField } from "./input.ts";
+import { accepts, checkFields, parseField } from "./input.ts";
 import { readJson } from "./json-column.ts";
 import { getProjectSetting, setProjectSetting } from "./settings.ts";
+import { StoreId } from "./store-id.ts";
 
 const StoredOptions = z.strictObject({ options: ExamCodeOptions, daXuat: ExamCodeOptions.nullable() });
 
 function settingKey(artifactId: string) {
-  checkFields({ artifactId: matches(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/, artifactId) });
+  checkFields({ artifactId: accepts(StoreId, artifactId) });
   return `exam.xuat.${artifactId.replaceAll("-", "")}`;
 }
 
