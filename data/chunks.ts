@@ -122,8 +122,8 @@ export const listDocumentsToChunk = (db: DatabaseSync) =>
     .map((row) => text(row.id));
 
 const { label, path, keywords, questions, sectionKeywords, body } = SEARCH_WEIGHTS;
-/** In the order of the columns of both tables; the first three are ids. */
-const WEIGHTS = [0, 0, 0, label, path, keywords, questions, sectionKeywords, body].join(", ");
+/** How much each column counts, in the order of the columns of both tables; the first three are ids. */
+const RANKING = `bm25(${[0, 0, 0, label, path, keywords, questions, sectionKeywords, body].join(", ")})`;
 
 type ChunkSearch = {
   /** "fold" finds words whatever their accents; its query must be folded too. */
@@ -135,16 +135,19 @@ type ChunkSearch = {
   limit: number;
 };
 
-/** Best first: the lower the rank, the better the match. */
+/**
+ * Best first: the lower the rank, the better the match. The engine ranks all that matches by itself, so that only the
+ * rows which are returned, and those of other documents that rank among them, are read.
+ */
 export function searchChunkIndex(db: DatabaseSync, { table, match, projectId, documentIds, limit }: ChunkSearch) {
   const index = table === "exact" ? "chunk_search_exact" : "chunk_search_fold";
   return sql(
     db,
-    `SELECT chunk.id, chunk.document_id, chunk.unit, chunk.section_id, bm25(${index}, ${WEIGHTS}) AS score
-     FROM ${index} JOIN document_chunk AS chunk ON chunk.seq = ${index}.rowid
-     WHERE ${index} MATCH ? AND ${index}.project_id = ?
-       AND ${index}.document_id IN (SELECT value FROM json_each(?))
-     ORDER BY score LIMIT ?`,
+    `SELECT chunk.id, chunk.document_id, chunk.unit, chunk.section_id, hit.rank
+     FROM ${index} AS hit CROSS JOIN document_chunk AS chunk ON chunk.seq = hit.rowid
+     WHERE hit.${index} MATCH ? AND hit.rank MATCH '${RANKING}' AND hit.project_id = ?
+       AND hit.document_id IN (SELECT value FROM json_each(?))
+     ORDER BY hit.rank LIMIT ?`,
   )
     .all(match, projectId, JSON.stringify(documentIds), limit)
     .map((row) => ({
@@ -152,7 +155,7 @@ export function searchChunkIndex(db: DatabaseSync, { table, match, projectId, do
       documentId: text(row.document_id),
       unit: word(ChunkUnit.options, row.unit),
       sectionId: textOrNull(row.section_id),
-      rank: real(row.score),
+      rank: real(row.rank),
     }));
 }
 
