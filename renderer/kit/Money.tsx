@@ -1,3 +1,4 @@
+import "./Money.css";
 import type { MoneyAmount } from "#core/values.ts";
 import { formatMoney, formatMoneyRounded } from "#renderer/shell/formats.ts";
 import { classes } from "./classes.ts";
