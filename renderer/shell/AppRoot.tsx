@@ -1,0 +1,45 @@
+/** The outermost part of the interface: it reads the session, without which no screen can be drawn. */
+import { useLayoutEffect } from "react";
+import type { IpcErrorCode } from "#core/errors.ts";
+import type { Session } from "#core/session.ts";
+import { Banner } from "../kit/Banner.tsx";
+import { appTexts } from "../texts/app-texts.ts";
+import { errorMessage } from "../texts/error-messages.ts";
+import { OpeningPage } from "./OpeningPage.tsx";
+import { SessionContext } from "./session.ts";
+import { useCommandQuery } from "./use-command-query.ts";
+import { WorkspaceLoader } from "./WorkspaceLoader.tsx";
+
+export function AppRoot() {
+  const { data: session, error } = useCommandQuery("getSession", {}, { domains: ["session", "window"] });
+  usePlatformAttributes(session);
+
+  if (session) {
+    return (
+      <SessionContext value={session}>
+        <WorkspaceLoader session={session} />
+      </SessionContext>
+    );
+  }
+  return error ? <CannotOpenPage code={error.code} /> : <OpeningPage />;
+}
+
+/** Lets the styles follow the system and the state of the window. */
+export function usePlatformAttributes(session: Session | undefined) {
+  const { platform, glass, fullScreen } = session ?? {};
+  useLayoutEffect(() => {
+    if (!platform) return;
+    const { dataset } = document.documentElement;
+    Object.assign(dataset, { platform, glass, fullscreen: fullScreen });
+    return () => {
+      for (const name of ["platform", "glass", "fullscreen"]) delete dataset[name];
+    };
+  }, [platform, glass, fullScreen]);
+}
+
+const CannotOpenPage = ({ code }: { code: IpcErrorCode }) => (
+  <main className="lx-page lx-stack">
+    <h1>{appTexts.cannotOpen}</h1>
+    <Banner tone="error">{errorMessage(code)}</Banner>
+  </main>
+);

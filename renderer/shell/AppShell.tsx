@@ -1,0 +1,75 @@
+import "./AppShell.css";
+import { useState } from "react";
+import type { Session, UsageView } from "#core/session.ts";
+import { AssistantPanel } from "../assistant/AssistantPanel.tsx";
+import { AssistantActionsContext, useAssistant } from "../assistant/store.ts";
+import { classes } from "../kit/classes.ts";
+import { useRoute } from "./navigation.ts";
+import { OnboardingNotice } from "./OnboardingNotice.tsx";
+import { useOnboarding } from "./onboarding.ts";
+import { Rail } from "./Rail.tsx";
+import { dockedScreens, screenKey } from "./routes.ts";
+import { ShellBanners } from "./ShellBanners.tsx";
+import { screenTable } from "./screen-table.ts";
+import { TopBar } from "./TopBar.tsx";
+import { useAssistantShortcut } from "./use-assistant-shortcut.ts";
+import { useShellActions } from "./use-shell-actions.tsx";
+
+/** Everything between the window and the current screen. */
+export function AppShell({ session, usage }: { session: Session; usage: UsageView | null }) {
+  const route = useRoute();
+  const assistant = useAssistant();
+  const { tour } = useOnboarding();
+  const { actions, dialogs } = useShellActions();
+  /** Whether the teacher called up the rail beside a document. */
+  const [railCalled, setRailCalled] = useState(false);
+  useAssistantShortcut(route, session.platform);
+
+  const docked = dockedScreens.has(route.screen);
+  const hasRail = !docked || railCalled || tour !== null;
+  const screenHidden = docked && assistant?.panel === "expanded";
+  const Screen = screenTable[route.screen];
+
+  return (
+    <AssistantActionsContext value={actions}>
+      <div
+        className={classes(
+          "lx-shell",
+          docked && "lx-shell--panel",
+          !hasRail && "lx-shell--norail",
+          screenHidden && "lx-shell--expanded",
+        )}
+      >
+        {hasRail && <Rail route={route} session={session} onHide={docked ? () => setRailCalled(false) : undefined} />}
+        <div className="lx-shell__work">
+          {docked && (
+            <TopBar
+              route={route}
+              session={session}
+              project={assistant?.screen?.project ?? null}
+              withMenu={!hasRail}
+              crumb={assistant?.screen?.crumb}
+            />
+          )}
+          <div className="lx-shell__sheet">
+            <OnboardingNotice />
+            <ShellBanners route={route} session={session} usage={usage} />
+            <div className="lx-shell__body">
+              {docked && (
+                <AssistantPanel
+                  actions={actions}
+                  sidebar={{ open: railCalled, toggle: () => setRailCalled((called) => !called) }}
+                />
+              )}
+              {/* A new element for each thing shown: it begins at its top. */}
+              <main key={screenKey(route)} className="lx-shell__main" hidden={screenHidden}>
+                <Screen route={route} />
+              </main>
+            </div>
+          </div>
+        </div>
+      </div>
+      {dialogs}
+    </AssistantActionsContext>
+  );
+}

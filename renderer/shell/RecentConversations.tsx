@@ -1,0 +1,70 @@
+import { useState } from "react";
+import type { ConversationRow } from "#core/conversation.ts";
+import type { AssistantStore } from "../assistant/store.ts";
+import { classes } from "../kit/classes.ts";
+import { IconButton } from "../kit/IconButton.tsx";
+import { type Chat, chatTitle, DeleteConversationDialog } from "../screens/DeleteConversationDialog.tsx";
+import { navigate } from "./navigation.ts";
+import { composerScreens, openRouteForConversation, type Route } from "./routes.ts";
+import { useCommandQuery } from "./use-command-query.ts";
+
+export const railRecentCount = 8;
+
+/** The conversations held last, wherever that was. A click returns to that place. */
+export function RecentConversations({ route, assistant }: { route: Route; assistant: AssistantStore }) {
+  const { data } = useCommandQuery(
+    "listRecentConversations",
+    { limit: railRecentCount },
+    { domains: ["conversation"] },
+  );
+  const [toDelete, setToDelete] = useState<Chat>();
+
+  // A project's own page shows no conversation, although the assistant has one at hand.
+  const showsChat = route.screen !== "project" || route.params.chat === "1";
+  const currentId = showsChat ? assistant.detail?.conversation.id : undefined;
+
+  function open({ id, projectId, route: stored }: ConversationRow) {
+    const target: Route =
+      projectId === null ? { screen: "home", params: {} } : openRouteForConversation(stored ?? null, projectId);
+    navigate(target);
+    assistant.showConversation(projectId, id);
+    if (!composerScreens.has(target.screen) && assistant.panel !== "open") assistant.setPanel("open");
+  }
+
+  if (!data?.rows.length && !toDelete) return null;
+  return (
+    <section className="lx-rail__recent">
+      <h2 id="lx-rail-recent" className="lx-rail__group">
+        Gần đây
+      </h2>
+      <ul aria-labelledby="lx-rail-recent">
+        {data?.rows.map((row) => {
+          const title = chatTitle(row);
+          const isCurrent = row.id === currentId;
+          return (
+            <li key={row.id} className="lx-rail__recent-row">
+              <button
+                type="button"
+                className={classes("lx-rail__recent-item", isCurrent && "lx-rail__active")}
+                aria-current={isCurrent || undefined}
+                title={title}
+                onClick={() => open(row)}
+              >
+                <span className={classes("lx-rail__dot", row.projectId !== null && "lx-rail__dot--project")} />
+                <span className="lx-rail__recent-title">{title}</span>
+              </button>
+              <IconButton icon="trash" label={`Xoá đoạn chat ${title}`} onClick={() => setToDelete(row)} />
+            </li>
+          );
+        })}
+      </ul>
+      {toDelete && (
+        <DeleteConversationDialog
+          chat={toDelete}
+          onDone={() => setToDelete(undefined)}
+          onCancel={() => setToDelete(undefined)}
+        />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,30 @@
+import { useEffect, useState } from "react";
+import type { Session, UsageView } from "#core/session.ts";
+import { Banner } from "../kit/Banner.tsx";
+import { budgetAlert, offlineBannerText, showOnce } from "./notices.ts";
+import type { Route } from "./routes.ts";
+
+/** That the network is gone, as long as it is; and on the home screen, once a month for each level, the AI budget. */
+export function ShellBanners({ route, session, usage }: { route: Route; session: Session; usage: UsageView | null }) {
+  const atHome = route.screen === "home";
+  const alert = atHome ? budgetAlert(usage) : null;
+  const key = alert?.key;
+  /** The alert that this visit of the home screen may show. */
+  const [shownKey, setShownKey] = useState<string>();
+  useEffect(() => {
+    if (key && showOnce(key)) setShownKey(key);
+  }, [key]);
+  useEffect(() => {
+    if (!atHome) setShownKey(undefined);
+  }, [atHome]);
+
+  const offline = offlineBannerText(session);
+  const budget = alert && alert.key === shownKey ? alert.text : null;
+  if (!offline && !budget) return null;
+  return (
+    <div className="lx-banners">
+      {offline && <Banner tone="warning">{offline}</Banner>}
+      {budget && <Banner tone="warning">{budget}</Banner>}
+    </div>
+  );
+}

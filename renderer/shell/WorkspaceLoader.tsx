@@ -1,0 +1,29 @@
+import type { Session } from "#core/session.ts";
+import { AssistantProvider } from "../assistant/AssistantProvider.tsx";
+import { defaultSettings } from "../screens/settings-choices.ts";
+import { AppShell } from "./AppShell.tsx";
+import { callCommand } from "./bridge.ts";
+import { OnboardingProvider } from "./OnboardingProvider.tsx";
+import { OpeningPage } from "./OpeningPage.tsx";
+import { useCommandQuery } from "./use-command-query.ts";
+
+/** Reads what the frame needs besides the session. Neither reading keeps the teacher out when it fails. */
+export function WorkspaceLoader({ session }: { session: Session }) {
+  const settings = useCommandQuery("getSettings", {}, { domains: ["settings"] });
+  const { data: usage = null } = useCommandQuery("getUsage", {}, { domains: ["usage"] });
+
+  const settingsInUse = settings.data ?? (settings.error && defaultSettings);
+  if (!settingsInUse) return <OpeningPage />;
+  return (
+    <AssistantProvider
+      session={session}
+      usage={usage}
+      settings={settingsInUse}
+      onPanelChange={(open) => callCommand("saveSettings", { assistantPanelOpen: open })}
+    >
+      <OnboardingProvider>
+        <AppShell session={session} usage={usage} />
+      </OnboardingProvider>
+    </AssistantProvider>
+  );
+}

@@ -1,0 +1,29 @@
+import { useEffect, useEffectEvent } from "react";
+import type { Platform } from "#core/session.ts";
+import { useAssistant } from "../assistant/store.ts";
+import { navigate } from "./navigation.ts";
+import { composerScreens, dockedScreens, type Route } from "./routes.ts";
+
+/** Ctrl+J, on a Mac ⌘J: leads to the assistant from every screen, and puts its panel away again. */
+export function useAssistantShortcut(route: Route, platform: Platform) {
+  const assistant = useAssistant();
+
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    if (!assistant || !isShortcut(event, platform) || document.querySelector('[aria-modal="true"]')) return;
+    event.preventDefault();
+    if (dockedScreens.has(route.screen) && assistant.panel !== "collapsed") return assistant.setPanel("collapsed");
+    if (dockedScreens.has(route.screen)) assistant.setPanel("open");
+    else if (!composerScreens.has(route.screen)) navigate({ screen: "home", params: {} });
+    assistant.requestFocus();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => handleKey(event);
+    addEventListener("keydown", listener);
+    return () => removeEventListener("keydown", listener);
+  }, []);
+}
+
+function isShortcut({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent, platform: Platform) {
+  const [held, other] = platform === "darwin" ? [metaKey, ctrlKey] : [ctrlKey, metaKey];
+  return key.toLowerCase() === "j" && held && !other && !altKey && !shiftKey;
+}

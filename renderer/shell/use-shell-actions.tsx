@@ -1,0 +1,109 @@
+/** Carries out what the assistant's answers offer, and holds the dialogs that this opens. */
+import { useState } from "react";
+import type { Level } from "#core/vocabularies.ts";
+import type { AssistantActions } from "../assistant/store.ts";
+import { cleanNote, teachPrefillFields } from "../assistant/teach-card.ts";
+import { CreateExamDialog } from "../screens/CreateExamDialog.tsx";
+import { CreateProjectDialog } from "../screens/CreateProjectDialog.tsx";
+import { QuickStartJob, type QuickStartRequest } from "../screens/QuickStartJob.tsx";
+import { NewTeachDialog, type NewTeachPrefill, type NewTeachResult } from "../teach/NewTeachDialog.tsx";
+import { callCommand } from "./bridge.ts";
+import { navigate } from "./navigation.ts";
+import { artifactRoute, projectRoute } from "./routes.ts";
+
+type NewTeach = { projectId: string | null; prefill: NewTeachPrefill; startNow: boolean };
+
+export function useShellActions() {
+  const [newProject, setNewProject] = useState<{ level: Level; name: string }>();
+  const [newTeach, setNewTeach] = useState<NewTeach>();
+  const [newExam, setNewExam] = useState<{ projectId: string }>();
+  const [quickStart, setQuickStart] = useState<QuickStartRequest>();
+
+  /** The same for the frame's whole life. */
+  const [actions] = useState<AssistantActions>(() => ({
+    openScreen(target, projectId) {
+      // The editors need a document, which no answer can name.
+      if (target === "exam" || target === "lesson" || target === "deck") return;
+      if (target !== "project") navigate({ screen: target, params: {} });
+      else if (projectId) navigate(projectRoute(projectId));
+    },
+    createProject: setNewProject,
+    async prefillSetup(prefill) {
+      const reply = await callCommand("createExam", { projectId: null, prefill, from: "assistant" });
+      if (reply.ok) setQuickStart({ kind: "exam", ...reply.data });
+      return reply.ok;
+    },
+    async prefillTeach(card, asked) {
+      const { kind, scope } = card;
+      const { mon, lop, tenBai, quiz } = card.prefill;
+      const prefilled = teachPrefillFields(card);
+      const ghiChu = cleanNote(asked);
+      if (kind === "bundle" || !scope) {
+        const prefill = { kind, mon, lop, ...scope, tenBai, quiz, prefilled, ghiChu };
+        setNewTeach({ projectId: null, prefill, startNow: true });
+        return true;
+      }
+      const reply = await callCommand("createTeach", {
+        projectId: null,
+        scope: { mon, lop, ...scope },
+        tenBai,
+        quiz: kind === "deck" ? quiz : undefined,
+        prefilled,
+        kind,
+        ghiChu,
+      });
+      if (reply.ok) setQuickStart({ kind, ...reply.data });
+      return reply.ok;
+    },
+    openTool(tool, projectId) {
+      if (tool === "exam") setNewExam({ projectId });
+      else setNewTeach({ projectId, prefill: { kind: tool }, startNow: false });
+    },
+  }));
+
+  function goOnWith({ kind, projectId, artifactId, custom, bundle }: NewTeachResult, startNow: boolean) {
+    setNewTeach(undefined);
+    const openSetup = () => navigate(artifactRoute(kind, projectId, artifactId, { step: "setup" }));
+    // What was described in free words, and what was made as a bundle, has its job from the dialog.
+    if (custom) {
+      if (custom === "started" && !startNow) openSetup();
+    } else if (!startNow) openSetup();
+    else if (!bundle) setQuickStart({ kind, projectId, artifactId });
+  }
+
+  const dialogs = (
+    <>
+      {newProject && (
+        <CreateProjectDialog
+          prefill={newProject}
+          onCreated={({ id }) => {
+            setNewProject(undefined);
+            navigate(projectRoute(id));
+          }}
+          onCancel={() => setNewProject(undefined)}
+        />
+      )}
+      {newTeach && (
+        <NewTeachDialog
+          {...newTeach}
+          onCreated={(result) => goOnWith(result, newTeach.startNow)}
+          onCancel={() => setNewTeach(undefined)}
+        />
+      )}
+      {newExam && (
+        <CreateExamDialog
+          {...newExam}
+          onCreated={({ projectId, artifactId }) => {
+            setNewExam(undefined);
+            navigate(artifactRoute("exam", projectId, artifactId, { step: "setup" }));
+          }}
+          onCancel={() => setNewExam(undefined)}
+        />
+      )}
+      {quickStart && (
+        <QuickStartJob key={quickStart.artifactId} start={quickStart} onDone={() => setQuickStart(undefined)} />
+      )}
+    </>
+  );
+  return { actions, dialogs };
+}

@@ -1,0 +1,34 @@
+/**
+ * The whole interface with a main process made of paper, for our own eyes: `npx vite`, then
+ * /testing/preview.html?projects=300&delay=2000#/projects. `fail=listProjects,getProject` has commands refused, `long`
+ * gives the first project a name of 200 characters. Not part of the application.
+ */
+import "#renderer/shell/no-generated-code.ts";
+import "#renderer/styles/index.css";
+import { mountApp } from "#renderer/shell/mount-app.tsx";
+import { installFakeBridge, refusal } from "./fake-bridge.ts";
+import { fakeProject, fakeSession, projectHandlers } from "./fake-projects.ts";
+
+const options = new URLSearchParams(location.search);
+const projects = Array.from({ length: Number(options.get("projects") ?? 12) }, (_, number) => fakeProject(number));
+if (options.has("long")) projects[0]!.name = "Kế hoạch dạy học môn Toán lớp 10 – ".repeat(6).slice(0, 200);
+if (projects[2]) projects[2].isSample = true;
+
+const bridge = installFakeBridge();
+Object.assign(
+  bridge.handlers,
+  projectHandlers(projects, () => bridge.emit("projects")),
+);
+bridge.delay = Number(options.get("delay") ?? 0);
+for (const command of options.get("fail")?.split(",") ?? []) {
+  Object.assign(bridge.handlers, {
+    [command]: () => {
+      throw refusal("STORE_FAILED");
+    },
+  });
+}
+if (options.has("offline")) {
+  bridge.handlers.getSession = () => ({ ...fakeSession, online: false, offlineSince: "2026-09-01T01:30:00Z" });
+}
+
+mountApp();
