@@ -4,7 +4,7 @@ import type { ConversationRow } from "#core/conversation.ts";
 import { codePointLength } from "#core/text.ts";
 import { count, integer, type Row, sql, text, textOrNull, transaction } from "./database.ts";
 import { checkFields, isPositiveInteger } from "./input.ts";
-import { checkProjectWritable } from "./project-access.ts";
+import { findProjectOrThrow } from "./projects.ts";
 import { foldText, toIsoTimestamp } from "./stored-text.ts";
 
 const TITLE_MAX = 200;
@@ -24,7 +24,7 @@ export function insertConversation(
   checkFields({ title: typeof title === "string" && codePointLength(title.trim()) <= TITLE_MAX });
   const time = toIsoTimestamp(at);
   return transaction(db, () => {
-    if (projectId !== null) checkProjectWritable(db, projectId, { writable: false });
+    if (projectId !== null) findProjectOrThrow(db, projectId);
     const { lastInsertRowid } = sql(
       db,
       "INSERT INTO conversation (project_id, title, created_at, updated_at) VALUES (?1, ?2, ?3, ?3)",

@@ -17,7 +17,7 @@ import {
 } from "#core/document-vocabulary.ts";
 import { Utf16Text } from "#core/utf16-text.ts";
 import { Count, Sha256Hex } from "#core/values.ts";
-import { integer, type Row, sql, text, transaction, word, wordOrNull } from "./database.ts";
+import { count, integer, type Row, sql, text, transaction, word, wordOrNull } from "./database.ts";
 import { InvalidInputError } from "./errors.ts";
 import { checkFields } from "./input.ts";
 import { readJson } from "./json-column.ts";
@@ -148,13 +148,8 @@ function countPages(db: DatabaseSync, { id, projectId }: DocumentRecord) {
 }
 
 /** Every block id starts with the document's id and a colon, and ";" follows ":", so the key alone gives the number. */
-function countBlocks(db: DatabaseSync, documentId: string) {
-  const row = sql(db, "SELECT count(*) AS blocks FROM document_block WHERE id > ? AND id < ?").get(
-    `${documentId}:`,
-    `${documentId};`,
-  );
-  return integer(row?.blocks);
-}
+const countBlocks = (db: DatabaseSync, documentId: string) =>
+  count(db, "SELECT count(*) FROM document_block WHERE id > ? AND id < ?", `${documentId}:`, `${documentId};`);
 
 /** Oldest first. */
 export const listDocumentsBeingRead = (db: DatabaseSync) =>

@@ -19,7 +19,7 @@ import { checkProjectWritable } from "./project-access.ts";
 import { StoreId } from "./store-id.ts";
 import { joinProfiles, splitProfiles, toIsoTimestamp } from "./stored-text.ts";
 
-/** Callers name the kind that they know the artifact to be of. */
+/** Its model is of the kind of the artifact; callers name the kind that they know: `findVersion<"exam">`. */
 export type ArtifactVersion<Kind extends ArtifactKind = ArtifactKind> = {
   id: string;
   artifactId: string;
@@ -77,7 +77,11 @@ type NewArtifact = {
 };
 
 /** Creates an artifact with its first version. */
-export function insertArtifact(db: DatabaseSync, input: NewArtifact, actor: AuditActor) {
+export function insertArtifact<Kind extends ArtifactKind>(
+  db: DatabaseSync,
+  input: NewArtifact & { kind: Kind },
+  actor: AuditActor,
+) {
   const { projectId, kind, bundleId = null } = input;
   checkFields({ kind: accepts(ArtifactKind, kind) });
   checkFields({ bundleId: bundleId === null || accepts(StoreId, bundleId) });
@@ -97,13 +101,13 @@ export function insertArtifact(db: DatabaseSync, input: NewArtifact, actor: Audi
     touchProject(db, projectId, time);
     appendAuditEntry(db, { action: "artifact_edit", subjectId: artifactId, projectId }, actor);
   });
-  return { artifact: findArtifactOrThrow(db, artifactId), version: findVersionOrThrow(db, versionId) };
+  return { artifact: findArtifactOrThrow(db, artifactId), version: findVersionOrThrow<Kind>(db, versionId) };
 }
 
 type VersionEdit = { versionId: string; revision: number; model: unknown; standards?: readonly StandardsStamp[] };
 
 /** Replaces the model of a draft. Without standards the stored ones stay. */
-export function updateVersionModel(db: DatabaseSync, edit: VersionEdit, actor: AuditActor) {
+export function updateVersionModel<Kind extends ArtifactKind>(db: DatabaseSync, edit: VersionEdit, actor: AuditActor) {
   const { versionId, revision } = edit;
   const standards = edit.standards === undefined ? null : writeStandards(edit.standards);
   const time = checkActor(actor);
@@ -120,7 +124,7 @@ export function updateVersionModel(db: DatabaseSync, edit: VersionEdit, actor: A
     ).run(model, standards, time, versionId);
     recordEdit(db, version.artifact, versionId, time, actor);
   });
-  return findVersionOrThrow(db, versionId);
+  return findVersionOrThrow<Kind>(db, versionId);
 }
 
 type NewVersion = {
@@ -134,7 +138,7 @@ type NewVersion = {
 };
 
 /** Adds a draft after the artifact's last version, whatever became of that one. */
-export function insertVersion(db: DatabaseSync, input: NewVersion, actor: AuditActor) {
+export function insertVersion<Kind extends ArtifactKind>(db: DatabaseSync, input: NewVersion, actor: AuditActor) {
   const { artifactId, source, parentId, jobId = null } = input;
   checkFields({ source: accepts(VersionSource.exclude(["setup"]), source) });
   checkFields({ jobId: jobId === null || accepts(JobId, jobId) });
@@ -150,7 +154,7 @@ export function insertVersion(db: DatabaseSync, input: NewVersion, actor: AuditA
     addVersion(db, { id, artifactId, seq: last + 1, source, parentId, model, standards, jobId, time });
     recordEdit(db, artifact, id, time, actor);
   });
-  return findVersionOrThrow(db, id);
+  return findVersionOrThrow<Kind>(db, id);
 }
 
 /** Where the money of a job went; it may become known after the approval or the archiving. */
@@ -169,7 +173,7 @@ export function setVersionJob(
 }
 
 /** Closes a draft for good, on the report that the quality gates gave of this revision. */
-export function approveVersion(
+export function approveVersion<Kind extends ArtifactKind>(
   db: DatabaseSync,
   { versionId, revision, gateReportId }: { versionId: string; revision: number; gateReportId: string },
   actor: AuditActor,
@@ -191,7 +195,7 @@ export function approveVersion(
     appendAuditEntry(db, { action: "gate_run", subjectId: gateReportId, projectId }, actor);
     appendAuditEntry(db, { action: "artifact_approve", subjectId: versionId, projectId }, actor);
   });
-  return findVersionOrThrow(db, versionId);
+  return findVersionOrThrow<Kind>(db, versionId);
 }
 
 type VersionHead = { id: string; status: VersionStatus; revision: number; artifact: Artifact };
