@@ -9,8 +9,8 @@ export function Input({ label, hint, error, required, id, className, ...rest }: 
   return (
     <Field {...field} controlId={controlId}>
       <input
-        {...rest}
         {...fieldAttributes(controlId, field)}
+        {...rest}
         className={classes("ui-input", error && "ui-input--error", className)}
       />
     </Field>

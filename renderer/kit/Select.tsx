@@ -22,8 +22,8 @@ export function Select({
     <Field {...field} controlId={controlId}>
       <div className="ui-select-wrap">
         <select
-          {...rest}
           {...fieldAttributes(controlId, field)}
+          {...rest}
           className={classes("ui-select", error && "ui-select--error", className)}
         >
           {options.map((option) => (

@@ -17,8 +17,8 @@ export function Textarea({
   return (
     <Field {...field} controlId={controlId}>
       <textarea
-        {...rest}
         {...fieldAttributes(controlId, field)}
+        {...rest}
         className={classes("ui-textarea", error && "ui-textarea--error", className)}
       />
     </Field>
