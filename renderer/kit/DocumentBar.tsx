@@ -40,7 +40,12 @@ export const DocumentBar = ({
       <Tile {...documentKindTiles[kind]} />
       <div className="lx-doc-bar__text">
         <div className="lx-doc-bar__heading">
-          <h1 ref={titleRef} className={classes("lx-doc-bar__title", titleClassName)} tabIndex={-1}>
+          <h1
+            ref={titleRef}
+            className={classes("lx-doc-bar__title", titleClassName)}
+            title={typeof title === "string" ? title : undefined}
+            tabIndex={-1}
+          >
             {title}
           </h1>
           {status}
