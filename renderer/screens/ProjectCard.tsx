@@ -46,12 +46,12 @@ export const ProjectCard = memo(
               <Chip>{levelLabels[row.level]}</Chip>
               <Pill tone={isActive ? "good" : "neutral"}>{projectStatusLabels[status]}</Pill>
             </span>
-            <span id={`${id}-times`} className="lx-project__times">
-              <span>Tạo {dateLabel(row.createdAt)}</span>
-              <span className="lx-project__edited">
-                <Icon name="edit" size={12} />
-                {dateTimeLabel(row.updatedAt)}
-              </span>
+          </span>
+          <span id={`${id}-times`} className="lx-project__times">
+            <span>Tạo {dateLabel(row.createdAt)}</span>
+            <span className="lx-project__edited">
+              <Icon name="edit" size={12} />
+              {dateTimeLabel(row.updatedAt)}
             </span>
           </span>
         </button>

@@ -40,15 +40,14 @@ export function ProjectsScreen({ route }: { route: Route }) {
   const { data, error, loading, reload } = useCommandQuery("listProjects", projectsQuery(filter), {
     domains: ["projects"],
   });
-  const list = data ?? emptyProjectList;
-  const { counts } = list;
-  const total = counts.all + counts.archived;
+  const counts = data?.counts;
+  const total = counts && counts.all + counts.archived;
 
   const [creating, setCreating] = useState(false);
   const [deleting, setDeleting] = useState<CommandOutput<"getProject">>();
   const [failure, setFailure] = useState<string>();
   const [openedAt] = useState(() => new Date());
-  usePublishScreenContext(projectsScreenContext({ list, now: openedAt }));
+  usePublishScreenContext(projectsScreenContext({ list: data ?? emptyProjectList, now: openedAt }));
 
   const heading = useRef<HTMLHeadingElement>(null);
   useEffect(() => {
@@ -92,7 +91,7 @@ export function ProjectsScreen({ route }: { route: Route }) {
           <h1 ref={heading} tabIndex={-1}>
             {screenLabels.projects}
           </h1>
-          <p className="lx-projects__total">{data && `${total} dự án trên máy này`}</p>
+          <p className="lx-projects__total">{counts && `${total} dự án trên máy này`}</p>
         </div>
         <Button leftIcon="plus" onClick={() => setCreating(true)}>
           Tạo dự án
@@ -104,7 +103,7 @@ export function ProjectsScreen({ route }: { route: Route }) {
         <FilterGroup label="Lọc theo cấp">
           <CountChip
             label="Tất cả"
-            count={counts.all}
+            count={counts?.all}
             selected={!filter.level}
             onClick={() => showFiltered({ ...filter, level: undefined })}
           />
@@ -112,7 +111,7 @@ export function ProjectsScreen({ route }: { route: Route }) {
             <CountChip
               key={level}
               label={levelLabels[level]}
-              count={counts[level]}
+              count={counts?.[level]}
               selected={filter.level === level}
               onClick={() => showFiltered({ ...filter, level })}
             />
@@ -121,13 +120,13 @@ export function ProjectsScreen({ route }: { route: Route }) {
         <FilterGroup label="Lọc theo tình trạng">
           <CountChip
             label={projectStatusLabels.active}
-            count={counts.all}
+            count={counts?.all}
             selected={!filter.status}
             onClick={() => showFiltered({ ...filter, status: undefined })}
           />
           <CountChip
             label={projectStatusLabels.archived}
-            count={counts.archived}
+            count={counts?.archived}
             selected={filter.status === "archived"}
             onClick={() => showFiltered({ ...filter, status: "archived" })}
           />
@@ -226,11 +225,12 @@ const CountChip = ({
   ...chip
 }: {
   label: string;
-  count: number;
+  /** Unknown until the first answer; the place for it is there. */
+  count: number | undefined;
   selected: boolean;
   onClick: () => void;
 }) => (
   <Chip {...chip}>
-    {label} <span className="lx-projects__count">{count}</span>
+    {label} <span className="lx-projects__count">{count ?? "\u2007"}</span>
   </Chip>
 );

@@ -12,6 +12,7 @@ import { dockedScreens, screenKey } from "./routes.ts";
 import { ShellBanners } from "./ShellBanners.tsx";
 import { screenTable } from "./screen-table.ts";
 import { TopBar } from "./TopBar.tsx";
+import { UpdateDialog } from "./update/UpdateDialog.tsx";
 import { useAssistantShortcut } from "./use-assistant-shortcut.ts";
 import { useShellActions } from "./use-shell-actions.tsx";
 
@@ -69,6 +70,7 @@ export function AppShell({ session, usage }: { session: Session; usage: UsageVie
           </div>
         </div>
       </div>
+      <UpdateDialog paused={tour !== null} />
       {dialogs}
     </AssistantActionsContext>
   );
