@@ -31,7 +31,7 @@ export function AiOrb({ size, playing }: { size: "sm" | "md"; playing: boolean }
 }
 
 /** A star with four points, each `reach` from the centre, and a `waist` between them. */
-const star = (x: number, y: number, reach: number, waist: number) =>
+export const star = (x: number, y: number, reach: number, waist: number) =>
   [
     `M${x} ${y - reach}`,
     `Q${x + waist} ${y - waist} ${x + reach} ${y}`,
