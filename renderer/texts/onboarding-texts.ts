@@ -1,4 +1,13 @@
 /** The words of the welcome, the guided tour's surroundings, the help menu and the quick-start checklist. */
+import type { Level } from "#core/vocabularies.ts";
+
+/** Who works at which level, in the order in which they are offered and stored. */
+export const userLevels: readonly { level: Level; label: string }[] = [
+  { level: "k12", label: "Giáo viên phổ thông" },
+  { level: "course", label: "Giảng viên đại học" },
+  { level: "program", label: "Chuyên viên đảm bảo chất lượng" },
+];
+
 export const onboardingTexts = {
   welcomeTitle: "Chào thầy cô đến với Lessora",
   whatsNewTitle: "Có gì mới trong Lessora",

@@ -1,0 +1,62 @@
+import { useState } from "react";
+import type { StoreSummary } from "#core/session.ts";
+import { Button } from "../../kit/Button.tsx";
+import { SettingsFact, SettingsRow } from "../../kit/Settings.tsx";
+import { callCommand } from "../../shell/bridge.ts";
+import { useSession } from "../../shell/session.ts";
+import { appMessages } from "../../texts/app-messages.ts";
+import { errorMessage } from "../../texts/error-messages.ts";
+import { ProfileEditor } from "./ProfileEditor.tsx";
+import { SignOutGroup } from "./SignOutGroup.tsx";
+
+/** `hasServer`: there is a server that knows the account. */
+export function AccountTab({
+  hasServer,
+  summary,
+  report,
+}: {
+  hasServer: boolean;
+  summary: StoreSummary | undefined;
+  report: (failure: string | null) => void;
+}) {
+  const session = useSession();
+  const { accountName, accountEmail } = session;
+  const [checking, setChecking] = useState(false);
+  const [signOuts, setSignOuts] = useState(0);
+
+  async function checkAgain() {
+    report(null);
+    setChecking(true);
+    const reply = await callCommand("refreshServerState", {});
+    setChecking(false);
+    if (!reply.ok) report(errorMessage(reply.code, reply));
+    else if (!reply.data.refreshed) report(appMessages.serverUnreachable);
+  }
+
+  return (
+    <>
+      {/* After a sign-out nothing that the teacher before had typed is left in it. */}
+      <ProfileEditor key={signOuts} session={session} />
+      {(accountName || accountEmail || hasServer) && (
+        <div className="lx-st-box">
+          {(accountName || accountEmail) && (
+            <dl className="lx-st-facts">
+              {accountName && <SettingsFact name="Họ tên">{accountName}</SettingsFact>}
+              {accountEmail && <SettingsFact name="Email">{accountEmail}</SettingsFact>}
+            </dl>
+          )}
+          {hasServer && (
+            <SettingsRow
+              control={
+                <Button variant="secondary" size="sm" leftIcon="refresh" busy={checking} onClick={checkAgain}>
+                  Kiểm tra lại
+                </Button>
+              }
+            />
+          )}
+        </div>
+      )}
+      <SignOutGroup summary={summary} report={report} onSignedOut={() => setSignOuts((count) => count + 1)} />
+    </>
+  );
+}

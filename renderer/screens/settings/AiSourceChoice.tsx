@@ -1,0 +1,30 @@
+import "./AiSourceChoice.css";
+import { AI_SOURCES, type AiSource } from "#core/ai-source.ts";
+import { classes } from "../../kit/classes.ts";
+import { Pill } from "../../kit/Pill.tsx";
+import { useCommandQuery } from "../../shell/use-command-query.ts";
+import { aiSourceLabels, aiSourceNotes } from "../settings-choices.ts";
+
+/** Who answers the AI work. A tool that is not installed yet can be chosen too. */
+export function AiSourceChoice({ value, onChange }: { value: AiSource; onChange: (source: AiSource) => void }) {
+  const { data: found } = useCommandQuery("detectLocalAi", {}, { domains: ["settings"] });
+  return (
+    <div role="radiogroup" aria-label="Nguồn AI" className="lx-sources">
+      {AI_SOURCES.map((source) => {
+        const isMissing = source !== "server" && found?.[source] === false;
+        return (
+          <label key={source} className={classes("ui-choice", source === value && "ui-choice--on", "lx-source")}>
+            <input type="radio" name="ai-source" checked={source === value} onChange={() => onChange(source)} />
+            <span className="lx-source__text">
+              <span className="lx-source__name">{aiSourceLabels[source]}</span>
+              <span className="lx-source__note">{aiSourceNotes[source]}</span>
+            </span>
+            <Pill tone={isMissing ? "neutral" : "good"}>
+              {source === "server" ? "Sẵn sàng" : isMissing ? "Chưa cài" : "Đã cài trên máy"}
+            </Pill>
+          </label>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,120 @@
+import { type ChangeEvent, useRef, useState } from "react";
+import { type Honorific, PROFILE_NAME_MAX, type Session } from "#core/session.ts";
+import { Avatar } from "../../kit/Avatar.tsx";
+import { Banner } from "../../kit/Banner.tsx";
+import { Button } from "../../kit/Button.tsx";
+import { ChoiceGroup } from "../../kit/ChoiceGroup.tsx";
+import { Input } from "../../kit/Input.tsx";
+import { SettingsGroup } from "../../kit/Settings.tsx";
+import { callCommand } from "../../shell/bridge.ts";
+import { profileOf } from "../../shell/formats.ts";
+import { errorMessage } from "../../texts/error-messages.ts";
+import { avatarMaxBytes } from "../settings-choices.ts";
+import { cropAvatar } from "./crop-avatar.ts";
+
+type Values = { name: string; honorific: Honorific | null; avatar: string | null };
+
+const honorificOptions = [
+  { value: "thay", label: "Thầy" },
+  { value: "co", label: "Cô" },
+  { value: "none", label: "Không chọn" },
+] as const;
+
+const areSame = (one: Values, other: Values) =>
+  one.name.trim() === other.name && one.honorific === other.honorific && one.avatar === other.avatar;
+
+/** How the teacher wishes to be shown and addressed. */
+export function ProfileEditor({ session }: { session: Session }) {
+  const profile = profileOf(session);
+  const stored: Values = { ...profile, name: profile.name ?? "" };
+  /** Only what the teacher touched: everything else follows the session. */
+  const [edits, setEdits] = useState<Partial<Values>>({});
+  const values = { ...stored, ...edits };
+  const [saved, setSaved] = useState<Values | null>(null);
+  const [saving, setSaving] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  const isSaved = saved !== null && areSame(values, saved);
+  const isChanged = !isSaved && !areSame(values, stored);
+
+  const fileInput = useRef<HTMLInputElement>(null);
+  /** A picture that is still being read when another one is chosen, or none, comes too late. */
+  const newestPicture = useRef(0);
+
+  function edit(changes: Partial<Values>) {
+    setEdits((earlier) => ({ ...earlier, ...changes }));
+    setSaved(null);
+  }
+
+  async function choosePicture({ target }: ChangeEvent<HTMLInputElement>) {
+    const file = target.files?.[0];
+    // Only so does choosing the same file again count as a change.
+    target.value = "";
+    setFailure(null);
+    setSaved(null);
+    if (!file) return;
+    if (!file.type.startsWith("image/") || file.size > avatarMaxBytes) {
+      return setFailure("Chọn một tệp ảnh (JPG, PNG) dưới 15 MB.");
+    }
+    const own = ++newestPicture.current;
+    const avatar = await cropAvatar(file).catch(() => null);
+    if (own !== newestPicture.current) return;
+    if (avatar) edit({ avatar });
+    else setFailure("Không đọc được ảnh này. Thử một ảnh JPG hoặc PNG khác.");
+  }
+
+  function removePicture() {
+    newestPicture.current += 1;
+    edit({ avatar: null });
+  }
+
+  async function save() {
+    const sent = { ...values, name: values.name.trim() };
+    setFailure(null);
+    setSaving(true);
+    const reply = await callCommand("saveProfile", sent);
+    setSaving(false);
+    if (reply.ok) setSaved(sent);
+    else setFailure(errorMessage(reply.code, reply));
+  }
+
+  return (
+    <SettingsGroup title="Hồ sơ">
+      <div className="lx-profile">
+        <div className="lx-profile__picture">
+          <Avatar className="lx-avatar--lg" name={values.name} src={values.avatar} />
+          <Button variant="secondary" size="sm" leftIcon="edit" onClick={() => fileInput.current?.click()}>
+            {values.avatar === null ? "Chọn ảnh" : "Đổi ảnh"}
+          </Button>
+          {values.avatar !== null && (
+            <Button variant="ghost" size="sm" onClick={removePicture}>
+              Xoá ảnh
+            </Button>
+          )}
+          <input ref={fileInput} type="file" accept="image/png,image/jpeg" hidden onChange={choosePicture} />
+        </div>
+        <Input
+          label="Tên hiển thị"
+          hint="Dùng trong lời chào và ở thanh bên. Để trống thì dùng tên của tài khoản."
+          placeholder={session.accountName ?? "Họ và tên"}
+          maxLength={PROFILE_NAME_MAX}
+          value={values.name}
+          onChange={({ target }) => edit({ name: target.value })}
+        />
+        <ChoiceGroup
+          legend="Xưng hô"
+          name="profile-honorific"
+          value={values.honorific ?? "none"}
+          options={honorificOptions}
+          onChange={(choice) => edit({ honorific: choice === "none" ? null : choice })}
+        />
+        {failure && <Banner tone="error">{failure}</Banner>}
+      </div>
+      <footer className="lx-profile__foot">
+        <p role="status">{isSaved ? "Đã lưu hồ sơ." : "Lưu trên máy này."}</p>
+        <Button busy={saving} aria-disabled={!isChanged} onClick={save}>
+          Lưu hồ sơ
+        </Button>
+      </footer>
+    </SettingsGroup>
+  );
+}

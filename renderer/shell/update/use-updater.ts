@@ -1,0 +1,18 @@
+import { useState } from "react";
+import { errorMessage } from "../../texts/error-messages.ts";
+import { callCommand } from "../bridge.ts";
+import { useCommandQuery } from "../use-command-query.ts";
+
+/** The updater as the main process tells of it, and the steps that only the teacher starts. */
+export function useUpdater() {
+  const { data: state, reload } = useCommandQuery("getUpdateState", {}, { domains: ["update"] });
+  const [failure, setFailure] = useState<string | null>(null);
+
+  async function run(step: "checkForUpdate" | "downloadUpdate" | "installUpdate") {
+    setFailure(null);
+    const reply = await callCommand(step, {});
+    if (!reply.ok) setFailure(errorMessage(reply.code, reply));
+    reload();
+  }
+  return { state, failure, run };
+}
