@@ -8,6 +8,7 @@ const onlyWithStopped = ["stoppedAt: bước dừng chỉ đi với trạng thá
 
 test.each([
   [signOut, { confirmation: SIGN_OUT_PHRASE.normalize("NFD") }, []],
+  [signOut, { confirmation: "XÓA KHO" }, []],
   [signOut, { confirmation: "XOA KHO" }, ["confirmation"]],
   [signOut, { confirmation: `${SIGN_OUT_PHRASE} ` }, ["confirmation"]],
   [saveProfile, { ...profile, name: " ".repeat(81) }, []],

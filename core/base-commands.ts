@@ -21,6 +21,8 @@ import { AUDIT_ACTIONS, AuditAction, Level, ProjectStatus } from "./vocabularies
 
 /** The teacher types it to confirm a sign-out. */
 export const SIGN_OUT_PHRASE = "XOÁ KHO";
+/** Input methods set the tone of the word on either vowel. */
+export const isSignOutPhrase = (text: string) => text.normalize("NFC").replace("XÓA", "XOÁ") === SIGN_OUT_PHRASE;
 
 const SearchText = Utf16Text(0, 200);
 const RowLimit = z.int().min(1).max(20);
@@ -46,10 +48,7 @@ export const BASE_COMMANDS = {
   /** Wipes all data and secrets of this machine. */
   signOut: {
     input: z.strictObject({
-      confirmation: z
-        .string()
-        .normalize("NFC")
-        .refine((text) => text === SIGN_OUT_PHRASE),
+      confirmation: z.string().refine(isSignOutPhrase),
     }),
     output: z.strictObject({ done: z.literal(true) }),
   },
