@@ -1,16 +1,38 @@
 /** The few things that every operation does with the open connection: run a statement, read a row, write atomically. */
-import type { DatabaseSync, SQLInputValue, SQLOutputValue, StatementSync } from "node:sqlite";
+import type { DatabaseSync, SQLInputValue, SQLOutputValue } from "node:sqlite";
 
-const prepared = new WeakMap<DatabaseSync, Map<string, StatementSync>>();
+export type Row = Record<string, SQLOutputValue>;
+
+const prepared = new WeakMap<DatabaseSync, Map<string, ReturnType<typeof prepare>>>();
 
 /** The statement of an SQL text, prepared once for each connection. Ids and texts are bound, never part of the SQL. */
-export function sql(db: DatabaseSync, source: string): StatementSync {
-  const statements = prepared.get(db) ?? new Map<string, StatementSync>();
+export function sql(db: DatabaseSync, source: string) {
+  const statements = prepared.get(db) ?? new Map<string, ReturnType<typeof prepare>>();
   const known = statements.get(source);
   if (known) return known;
-  const statement = db.prepare(source);
+  const statement = prepare(db, source);
   prepared.set(db, statements.set(source, statement));
   return statement;
+}
+
+/** Asks the driver for lists of values: records made of them here are read twice as fast as the driver's own. */
+function prepare(db: DatabaseSync, source: string) {
+  const statement = db.prepare(source);
+  const names = statement.columns().map(({ name }) => name);
+  const toRow = (values: SQLOutputValue[]) => {
+    const row: Row = {};
+    for (let column = 0; column < names.length; column += 1) row[names[column]!] = values[column]!;
+    return row;
+  };
+  statement.setReturnArrays(true);
+  return {
+    all: (...values: SQLInputValue[]) => (statement.all(...values) as unknown as SQLOutputValue[][]).map(toRow),
+    get(...values: SQLInputValue[]) {
+      const found = statement.get(...values) as unknown as SQLOutputValue[] | undefined;
+      return found && toRow(found);
+    },
+    run: (...values: SQLInputValue[]) => statement.run(...values),
+  };
 }
 
 /** The WHERE clause of the conditions whose value is given, and these values to bind. */
@@ -41,8 +63,6 @@ export function transaction<Result>(db: DatabaseSync, work: () => Result): Resul
     throw error;
   }
 }
-
-export type Row = Record<string, SQLOutputValue>;
 
 /** The number that a statement with one row and one column answers. */
 export const count = (db: DatabaseSync, source: string, ...values: SQLInputValue[]) =>
