@@ -1,0 +1,66 @@
+/** Takes the steps of an update one at a time when the teacher asks for them, and shows in `ui` how they end. */
+import { UPDATE_VERSION_PATTERN, type UpdateFailure } from "#core/update.ts";
+import type { FeedListener, UpdateClient } from "./update-client.ts";
+import type { CurrentUpdate } from "./update-state.ts";
+
+interface DriverNeeds {
+  feedUrl: string;
+  ui: CurrentUpdate["ui"];
+  /** Asked for when the client is first needed. */
+  load: (feed: FeedListener) => Promise<UpdateClient>;
+}
+
+/** Each operation returns at once and ends in the background. */
+export function UpdateDriver({ feedUrl, ui, load }: DriverNeeds) {
+  let client: UpdateClient | undefined;
+  /** A check or a download runs: what is asked meanwhile is dropped. */
+  let busy = false;
+  let offered: string | undefined;
+  let downloaded = false;
+  let latest: UpdateFailure = "check";
+
+  async function run(step: UpdateFailure, work: (client: UpdateClient) => Promise<void>) {
+    latest = step;
+    try {
+      client ??= await load({ feedUrl, onProgress: ui.progress, onError: () => ui.failed(latest) });
+      await work(client);
+    } catch {
+      ui.failed(step);
+    }
+  }
+
+  const free = () => {
+    busy = false;
+  };
+
+  return {
+    check() {
+      if (busy) return;
+      busy = true;
+      downloaded = false;
+      ui.checking();
+      run("check", async (client) => {
+        const version = await client.check();
+        offered = version !== undefined && UPDATE_VERSION_PATTERN.test(version) ? version : undefined;
+        if (offered !== undefined) ui.available(offered);
+        else if (version === undefined) ui.current();
+        else ui.failed("check");
+      }).then(free);
+    },
+    download() {
+      if (busy || offered === undefined) return;
+      busy = true;
+      const version = offered;
+      ui.downloading(version);
+      run("download", async (client) => {
+        await client.download();
+        downloaded = true;
+        ui.downloaded(version);
+      }).then(free);
+    },
+    install() {
+      if (downloaded) run("install", (client) => client.install());
+    },
+  };
+}
+export type UpdateDriver = ReturnType<typeof UpdateDriver>;
