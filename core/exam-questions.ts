@@ -10,6 +10,10 @@ const OutcomeCode = Utf16Text(1, 80).nullable();
 
 const Option = Utf16Text(0, 1000);
 
+/** Names one of the four options of a multiple-choice question, the first being 1. */
+export const OptionNumber = z.literal([1, 2, 3, 4]);
+export type OptionNumber = z.infer<typeof OptionNumber>;
+
 /** A multiple-choice question. */
 export const ChoiceQuestion = z.strictObject({
   id: QuestionId,
@@ -20,8 +24,8 @@ export const ChoiceQuestion = z.strictObject({
   deBai: TrimmedText(4000),
   /** One may be empty after a teacher's edit. */
   phuongAn: z.tuple([Option, Option, Option, Option]),
-  /** The number of the right option, 1 to 4; null while there is none. */
-  dapAn: MucDo.nullable(),
+  /** Null while no option is the right one. */
+  dapAn: OptionNumber.nullable(),
   hinh: Figure.nullable(),
 });
 export type ChoiceQuestion = z.infer<typeof ChoiceQuestion>;

@@ -86,7 +86,8 @@ export const ExamChapter = z.strictObject({
 });
 export type ExamChapter = z.infer<typeof ExamChapter>;
 
-const HeaderField = Utf16Text(0, MAX_HEADER_FIELD);
+/** A text of the heading printed on exams and lesson plans. */
+export const HeaderField = Utf16Text(0, MAX_HEADER_FIELD);
 
 /** What is printed above an exam; every text may be empty. */
 export const ExamHeader = z.strictObject({

@@ -3,7 +3,17 @@
  * The local AI tool and the backend service hold to the same records.
  */
 import { z } from "zod";
-import { CellCounts, ExamForm, Grade, MAX_MATRIX_ROWS, MAX_QUESTIONS, Points, PointsScale } from "./exam-setup.ts";
+import { OptionNumber } from "./exam-questions.ts";
+import {
+  CellCounts,
+  ExamForm,
+  Grade,
+  MAX_MATRIX_ROWS,
+  MAX_NOTE_LENGTH,
+  MAX_QUESTIONS,
+  Points,
+  PointsScale,
+} from "./exam-setup.ts";
 import { Figure } from "./figure.ts";
 import { SkillText } from "./skill-text.ts";
 import { MucDo, Subject } from "./subjects.ts";
@@ -51,7 +61,7 @@ export const ExamItemsInput = z.strictObject({
   essays: z
     .array(z.strictObject({ row: PartRowId, mucDo: MucDo, diem: Points.refine((points) => points > 0) }))
     .max(40),
-  ghiChu: Utf16Text(0, 1000),
+  ghiChu: Utf16Text(0, MAX_NOTE_LENGTH),
 });
 export type ExamItemsInput = z.infer<typeof ExamItemsInput>;
 
@@ -67,7 +77,7 @@ const itemsOutput = <Drawing extends z.ZodType>(hinh: Drawing) =>
             yccdMa: OutcomeCode.nullable(),
             deBai: Stem,
             phuongAn: Options,
-            dapAn: MucDo,
+            dapAn: OptionNumber,
             hinh,
           }),
           z.strictObject({
@@ -116,7 +126,7 @@ export const ExamVerifyInput = z.strictObject({
           mucDo: MucDo,
           deBai: Stem,
           phuongAn: Options,
-          dapAn: MucDo,
+          dapAn: OptionNumber,
           hinh: Figure.optional(),
         }),
         z.strictObject({
@@ -146,7 +156,7 @@ export const ExamVerifyOutput = z.strictObject({
         .strictObject({
           i: QuestionNumber,
           lyDo: SkillText(500),
-          dapAn: MucDo.optional(),
+          dapAn: OptionNumber.optional(),
           deBai: Stem.optional(),
           phuongAn: Options.optional(),
           huongDanCham: MarkingGuide.optional(),
@@ -183,6 +193,6 @@ export const ExamVerifyStructure = z.strictObject({
   n: QuestionNumber,
   /** The numbers of the multiple-choice questions, and the present answer of each. */
   tn: z.array(QuestionNumber).max(MAX_QUESTIONS),
-  dapAn: z.array(MucDo).max(MAX_QUESTIONS),
+  dapAn: z.array(OptionNumber).max(MAX_QUESTIONS),
 });
 export type ExamVerifyStructure = z.infer<typeof ExamVerifyStructure>;

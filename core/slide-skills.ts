@@ -3,6 +3,7 @@
  * answer, as data without markup. The desktop's own deck jobs ask for finished slides instead.
  */
 import { z } from "zod";
+import { OptionNumber } from "./exam-questions.ts";
 import { SkillText } from "./skill-text.ts";
 import { MucDo } from "./subjects.ts";
 import { QuizCounts } from "./teach-setup.ts";
@@ -89,8 +90,7 @@ export const PracticeQuestion = z.strictObject({
   mucDo: MucDo,
   deBai: SkillText(2000),
   phuongAn: z.tuple([SkillText(500), SkillText(500), SkillText(500), SkillText(500)]),
-  /** The number of the right option. */
-  dapAn: z.literal([1, 2, 3, 4]),
+  dapAn: OptionNumber,
   /** Why it is right. */
   giaiThich: SkillText(600),
   yccd: YccdRef.nullable(),

@@ -4,7 +4,7 @@
  * from it.
  */
 import { z } from "zod";
-import { ChapterIndex, Grade, MAX_HEADER_FIELD, MAX_NOTE_LENGTH } from "./exam-setup.ts";
+import { ChapterIndex, Grade, HeaderField, MAX_NOTE_LENGTH } from "./exam-setup.ts";
 import { SUBJECT_NAMES, Subject, YCCD_CODE_PATTERN } from "./subjects.ts";
 import { TrimmedText, Utf16Text } from "./utf16-text.ts";
 import { Uuid } from "./values.ts";
@@ -41,8 +41,6 @@ export const QUIZ_PRESETS: readonly { total: number; quiz: Readonly<QuizCounts> 
 /** The place of a topic in its chapter. */
 export const TopicIndex = z.int().min(1).max(99);
 export type TopicIndex = z.infer<typeof TopicIndex>;
-
-const HeaderField = Utf16Text(0, MAX_HEADER_FIELD);
 
 /** Printed at the head of the lesson plan; never sent to the AI. */
 export const TeachHeader = z.strictObject({
