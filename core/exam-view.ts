@@ -57,9 +57,6 @@ export const ExamView = z.strictObject({
 });
 export type ExamView = z.infer<typeof ExamView>;
 
-/** The kind of a job that only checks the answers of an exam. */
-export const EXAM_VERIFY_JOB_KIND = "k12.exam.verify";
-
 /** What a run would cost: writing the questions part by part, checking them, or the check alone. */
 export const ExamEstimate = z.strictObject({
   steps: z
