@@ -76,15 +76,20 @@ export const GateRow = z.strictObject({
 });
 export type GateRow = z.infer<typeof GateRow>;
 
-export const GateReport = z.strictObject({
-  /** One for each gate, in the order of `EXAM_GATE_CODES`. */
-  rows: z.array(GateRow).length(EXAM_GATE_CODES.length),
-  violations: z.array(GateViolation).max(2000),
+/** How a report adds up, for exams, lesson plans and decks alike. */
+export const gateTotals = {
   /** Unacknowledged violations of level "block", and gates that are "broken". */
   blocking: Count,
   /** `blocking` without P10: a draft always lacks its approval. Approval needs 0 here. */
   blockingOutsideP10: Count,
   /** Approval needs 0 here too. */
   unackedWarnings: Count,
+};
+
+export const GateReport = z.strictObject({
+  /** One for each gate, in the order of `EXAM_GATE_CODES`. */
+  rows: z.array(GateRow).length(EXAM_GATE_CODES.length),
+  violations: z.array(GateViolation).max(2000),
+  ...gateTotals,
 });
 export type GateReport = z.infer<typeof GateReport>;

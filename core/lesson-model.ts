@@ -6,7 +6,6 @@
 import { z } from "zod";
 import { Figure } from "./figure.ts";
 import { YCCD_CODE_PATTERN } from "./subjects.ts";
-import { LESSON_EDIT_KEYS, LessonEditKey } from "./teach-gates.ts";
 import { LESSON_MINUTES, PrefilledFields, TeachSetup } from "./teach-setup.ts";
 import { Utf16Text } from "./utf16-text.ts";
 import { Hex8, Sha256Hex, Timestamp } from "./values.ts";
@@ -69,6 +68,32 @@ export const LessonBody = z.strictObject({
   hoatDong: z.tuple([LessonActivity, LessonActivity, LessonActivity, LessonActivity]),
 });
 export type LessonBody = z.infer<typeof LessonBody>;
+
+const ACTIVITIES = ["hd1", "hd2", "hd3", "hd4"] as const;
+const ACTIVITY_PARTS = ["muc_tieu", "noi_dung", "san_pham", "buoc1", "buoc2", "buoc3", "buoc4"] as const;
+
+/** The 35 parts of a lesson plan: objectives, equipment, and for each activity its three texts and four steps. */
+export const LESSON_UNIT_KEYS = [
+  "muc_tieu.kien_thuc",
+  "muc_tieu.nang_luc_chung",
+  "muc_tieu.nang_luc_dac_thu",
+  "muc_tieu.nang_luc_so",
+  "muc_tieu.pham_chat",
+  "thiet_bi.giao_vien",
+  "thiet_bi.hoc_sinh",
+  ...ACTIVITIES.flatMap((activity) => ACTIVITY_PARTS.map((part) => `${activity}.${part}` as const)),
+] as const;
+export const LessonUnitKey = z.enum(LESSON_UNIT_KEYS);
+export type LessonUnitKey = z.infer<typeof LessonUnitKey>;
+
+/** What a teacher can change by hand: those parts, and the minutes and learning outcomes of each activity. */
+export const LESSON_EDIT_KEYS = [
+  ...LESSON_UNIT_KEYS,
+  ...ACTIVITIES.map((activity) => `${activity}.phut` as const),
+  ...ACTIVITIES.map((activity) => `${activity}.yccd` as const),
+] as const;
+export const LessonEditKey = z.enum(LESSON_EDIT_KEYS);
+export type LessonEditKey = z.infer<typeof LessonEditKey>;
 
 export const REVIEW_STATES = ["done", "failed"] as const;
 /** The AI call failed; its answer was not in the agreed form; AI is turned off for the project. */

@@ -4,7 +4,8 @@
  */
 import { z } from "zod";
 import { SlidePosition } from "./deck-model.ts";
-import { GateLevel, GateResult } from "./exam-gates.ts";
+import { GateLevel, GateResult, gateTotals } from "./exam-gates.ts";
+import { LessonUnitKey } from "./lesson-model.ts";
 import { Utf16Text } from "./utf16-text.ts";
 import { Count, Hex8, Timestamp } from "./values.ts";
 
@@ -27,32 +28,6 @@ export type TeachGateCode = z.infer<typeof TeachGateCode>;
 export const TEACH_GATE_NOTES = ["html_renderer", "no_yccd"] as const;
 export const TeachGateNote = z.enum(TEACH_GATE_NOTES);
 export type TeachGateNote = z.infer<typeof TeachGateNote>;
-
-const ACTIVITIES = ["hd1", "hd2", "hd3", "hd4"] as const;
-const ACTIVITY_PARTS = ["muc_tieu", "noi_dung", "san_pham", "buoc1", "buoc2", "buoc3", "buoc4"] as const;
-
-/** The 35 parts of a lesson plan: objectives, equipment, and for each activity its three texts and four steps. */
-export const LESSON_UNIT_KEYS = [
-  "muc_tieu.kien_thuc",
-  "muc_tieu.nang_luc_chung",
-  "muc_tieu.nang_luc_dac_thu",
-  "muc_tieu.nang_luc_so",
-  "muc_tieu.pham_chat",
-  "thiet_bi.giao_vien",
-  "thiet_bi.hoc_sinh",
-  ...ACTIVITIES.flatMap((activity) => ACTIVITY_PARTS.map((part) => `${activity}.${part}` as const)),
-] as const;
-export const LessonUnitKey = z.enum(LESSON_UNIT_KEYS);
-export type LessonUnitKey = z.infer<typeof LessonUnitKey>;
-
-/** What a teacher can change by hand: those parts, and the minutes and learning outcomes of each activity. */
-export const LESSON_EDIT_KEYS = [
-  ...LESSON_UNIT_KEYS,
-  ...ACTIVITIES.map((activity) => `${activity}.phut` as const),
-  ...ACTIVITIES.map((activity) => `${activity}.yccd` as const),
-] as const;
-export const LessonEditKey = z.enum(LESSON_EDIT_KEYS);
-export type LessonEditKey = z.infer<typeof LessonEditKey>;
 
 export const TEACH_VIOLATION_KINDS = [
   "lesson_unit", // P6, key "unit:muc_tieu.kien_thuc"
@@ -109,11 +84,6 @@ export type TeachGateRow = z.infer<typeof TeachGateRow>;
 export const TeachGateReport = z.strictObject({
   rows: z.array(TeachGateRow).min(6).max(7),
   violations: z.array(TeachGateViolation).max(500),
-  /** Unacknowledged violations of level "block", and gates that are "broken". */
-  blocking: Count,
-  /** `blocking` without P10: a draft always lacks its approval. Approval needs 0 here. */
-  blockingOutsideP10: Count,
-  /** Approval needs 0 here too. */
-  unackedWarnings: Count,
+  ...gateTotals,
 });
 export type TeachGateReport = z.infer<typeof TeachGateReport>;

@@ -2,9 +2,8 @@ import { expect, test } from "vitest";
 import type { z } from "zod";
 import { ACK_KEY_PATTERN } from "./ack-keys.ts";
 import { DeckModel } from "./deck-model.ts";
-import { type LessonActivity, LessonModel, LessonReview } from "./lesson-model.ts";
+import { LESSON_EDIT_KEYS, LESSON_UNIT_KEYS, type LessonActivity, LessonModel, LessonReview } from "./lesson-model.ts";
 import { DEFAULT_SLIDE_CHECK, type Slide } from "./slide.ts";
-import { LESSON_EDIT_KEYS, LESSON_UNIT_KEYS } from "./teach-gates.ts";
 import { DeckSetup, lessonSubjectName, TeachPrefill, TeachSetup } from "./teach-setup.ts";
 
 const CODE = "toan.10.3.2.1";
