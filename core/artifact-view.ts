@@ -11,10 +11,6 @@ import { Utf16Text } from "./utf16-text.ts";
 import { Count, ErrorCodeText, JobId, MoneyAmount, PositiveInt, Revision, Timestamp, Uuid } from "./values.ts";
 import { JobStatus, StepStatus } from "./vocabularies.ts";
 
-/** The fields by which a command names a version, and an edit also the revision it starts from. */
-export const versionFields = { artifactId: Uuid, versionId: Uuid };
-export const editFields = { ...versionFields, revision: Revision };
-
 /** Counted like a project's name: the store cuts and checks titles in code points. */
 export const ArtifactTitle = BoundedText(1, 200);
 

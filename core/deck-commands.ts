@@ -4,16 +4,17 @@
  * `DECK_EDIT_COMMANDS` have the assistant change them.
  */
 import { z } from "zod";
-import { editFields, versionFields } from "./artifact-view.ts";
+import { editFields, versionFields } from "./artifact-commands.ts";
 import { type CommandEntry, EmptyRecord } from "./command.ts";
 import { DeckLook } from "./deck-look.ts";
 import { MAX_SLIDES, SlidePosition } from "./deck-model.ts";
+import { DeckTemplateRow } from "./deck-template.ts";
 import { Figure } from "./figure.ts";
 import { ScreenRoute } from "./screen-route.ts";
 import { Slide } from "./slide.ts";
 import { DECK_ACK_KEY } from "./teach-gates.ts";
 import { DeckSetup } from "./teach-setup.ts";
-import { DeckTemplateRow, DeckView } from "./teach-view.ts";
+import { DeckView } from "./teach-view.ts";
 import { TrimmedText, Utf16Text } from "./utf16-text.ts";
 import { Hex8, JobId, PositiveInt, Uuid } from "./values.ts";
 

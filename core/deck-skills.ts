@@ -5,6 +5,7 @@
  */
 import { z } from "zod";
 import { HexColour, Kieu1Look, Kieu2Look, SizeClass } from "./deck-look.ts";
+import { DeckTemplateLook } from "./deck-template.ts";
 import { Figure } from "./figure.ts";
 import { LESSON_TEXT_MAX } from "./lesson-skills.ts";
 import { SLIDE_CODE_MAX, SlideBackground, SlideKind, SlideLayout } from "./slide.ts";
@@ -28,8 +29,8 @@ const OutlinePosition = z.int().min(1).max(OUTLINE_SLIDES_MAX);
 
 /** The teacher's PowerPoint template, as far as a skill needs to know it. */
 export const TemplateHint = z.strictObject({
-  mau: z.array(HexColour).max(12),
-  phong: z.strictObject({ tieuDe: Utf16Text(0, 60), than: Utf16Text(0, 60) }),
+  mau: DeckTemplateLook.shape.mau,
+  phong: DeckTemplateLook.shape.phong,
   /** The application places the logo at the top right of every slide … */
   coLogo: z.boolean(),
   /** … and the background behind it. */

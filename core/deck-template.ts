@@ -5,6 +5,7 @@
 import { z } from "zod";
 import { HexColour } from "./deck-look.ts";
 import { Utf16Text } from "./utf16-text.ts";
+import { Count, Uuid } from "./values.ts";
 
 /** The longest data URL of a template logo, once it was reduced. */
 export const LOGO_DATA_URL_MAX = 280_000;
@@ -28,3 +29,13 @@ export const DeckTemplateLook = z.strictObject({
   }),
 });
 export type DeckTemplateLook = z.infer<typeof DeckTemplateLook>;
+
+/** A template in the list that the teacher chooses from. */
+export const DeckTemplateRow = z.strictObject({
+  id: Uuid,
+  ten: Utf16Text(1, 80),
+  mau: DeckTemplateLook.shape.mau,
+  /** How many decks use it. */
+  dung: Count,
+});
+export type DeckTemplateRow = z.infer<typeof DeckTemplateRow>;

@@ -1,6 +1,7 @@
 /** What the interface may ask of the main process about exams: to edit, generate, check, preview and export them. */
 import { z } from "zod";
-import { editFields, StandardsStatus, versionFields } from "./artifact-view.ts";
+import { editFields, placeFields, placeRule, versionFields } from "./artifact-commands.ts";
+import { StandardsStatus } from "./artifact-view.ts";
 import { type CommandEntry, EmptyRecord } from "./command.ts";
 import { CurriculumChapter, SubjectInfo } from "./curriculum-view.ts";
 import { ExamExportDocument, ExamExportOutcome, ExamExportPart, ExamExportView } from "./exam-export.ts";
@@ -10,7 +11,6 @@ import { ExamCodeOptions, ExamPrefill, ExamSetup, Grade, Points } from "./exam-s
 import { ExamEstimate, ExamListRow, ExamView } from "./exam-view.ts";
 import { PrintDocument, Watermark } from "./print-document.ts";
 import { QuestionId, Subject } from "./subjects.ts";
-import { ProjectName } from "./text.ts";
 import { Utf16Text } from "./utf16-text.ts";
 import { Hex8, JobId, Uuid } from "./values.ts";
 
@@ -27,17 +27,12 @@ export const EXAM_COMMANDS = {
   createExam: {
     input: z
       .strictObject({
-        /** Null: a new project is made for the exam. */
-        projectId: Uuid.nullable(),
-        projectName: ProjectName.optional(),
+        ...placeFields,
         prefill: ExamPrefill.nullable(),
         /** The editor marks the fields that the assistant filled. */
         from: z.enum(["dialog", "assistant"]),
       })
-      .refine(({ projectId, projectName }) => projectId === null || projectName === undefined, {
-        path: ["projectName"],
-        error: "projectName chỉ đi với dự án mới",
-      }),
+      .check(placeRule),
     output: z.strictObject({ projectId: Uuid, artifactId: Uuid }),
   },
   /** The most recently updated first. */

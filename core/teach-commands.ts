@@ -4,7 +4,8 @@
  * `BUNDLE_COMMANDS` create both at once. Commands for decks alone are in `deck-commands.ts`.
  */
 import { z } from "zod";
-import { ExportOutcome, editFields, versionFields } from "./artifact-view.ts";
+import { editFields, placeFields, placeRule, versionFields } from "./artifact-commands.ts";
+import { ExportOutcome } from "./artifact-view.ts";
 import { TeachBrief, TeachBriefKind, TeachWish } from "./brief-skill.ts";
 import type { CommandEntry } from "./command.ts";
 import { MAX_NOTE_LENGTH } from "./exam-setup.ts";
@@ -13,14 +14,11 @@ import { LESSON_ACK_KEY } from "./teach-gates.ts";
 import { TeachKind } from "./teach-kinds.ts";
 import { CustomScope, PackScope, PrefilledFields, QuizCounts, TEN_BAI_MAX, TeachSetup } from "./teach-setup.ts";
 import { LessonView, TeachEstimate, TeachListRow } from "./teach-view.ts";
-import { ProjectName } from "./text.ts";
 import { TrimmedText } from "./utf16-text.ts";
 import { Hex8, JobId, Uuid } from "./values.ts";
 
 const createFields = {
-  /** Null: a new project is made. */
-  projectId: Uuid.nullable(),
-  projectName: ProjectName.optional(),
+  ...placeFields,
   scope: z.union([PackScope, CustomScope]),
   tenBai: TrimmedText(TEN_BAI_MAX).optional(),
   quiz: QuizCounts.optional(),
@@ -30,18 +28,14 @@ const createFields = {
   prefilled: PrefilledFields,
 };
 
-const namesOnlyNewProject = ({ projectId, projectName }: { projectId: string | null; projectName?: string }) =>
-  projectId === null || projectName === undefined;
-const nameIssue = { path: ["projectName"], error: "projectName chỉ đi với dự án mới" };
-
 /** What it takes to create a lesson plan, a deck, or both. */
-export const TeachCreateInput = z.strictObject(createFields).refine(namesOnlyNewProject, nameIssue);
+export const TeachCreateInput = z.strictObject(createFields).check(placeRule);
 export type TeachCreateInput = z.infer<typeof TeachCreateInput>;
 
 /** An edit of an approved version is stored as a new draft, which the answer then shows. */
 export const TEACH_COMMANDS = {
   createTeach: {
-    input: z.strictObject({ ...createFields, kind: TeachKind }).refine(namesOnlyNewProject, nameIssue),
+    input: z.strictObject({ ...createFields, kind: TeachKind }).check(placeRule),
     output: z.strictObject({ projectId: Uuid, artifactId: Uuid }),
   },
   /** Has the AI read a sentence of the teacher; creates nothing. */

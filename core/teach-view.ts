@@ -15,15 +15,13 @@ import {
   VersionSummary,
 } from "./artifact-view.ts";
 import { CostEstimate } from "./backend.ts";
-import { HexColour } from "./deck-look.ts";
 import { DeckModel, MAX_SLIDES, SlidePosition } from "./deck-model.ts";
 import { OUTLINE_SLIDES_MAX } from "./deck-skills.ts";
 import { LessonModel } from "./lesson-model.ts";
 import { ModelTier } from "./skills.ts";
 import { TeachGateReport } from "./teach-gates.ts";
 import { TeachKind } from "./teach-kinds.ts";
-import { Utf16Text } from "./utf16-text.ts";
-import { Count, PositiveInt, SkillId, Timestamp, Uuid } from "./values.ts";
+import { PositiveInt, SkillId, Timestamp, Uuid } from "./values.ts";
 import { JobStatus } from "./vocabularies.ts";
 
 /** A lesson plan or deck in the list of its project, told by its newest version. */
@@ -86,16 +84,6 @@ export const DeckView = z.strictObject({
   model: DeckModel,
 });
 export type DeckView = z.infer<typeof DeckView>;
-
-/** An uploaded PowerPoint template. */
-export const DeckTemplateRow = z.strictObject({
-  id: Uuid,
-  ten: Utf16Text(1, 80),
-  mau: z.array(HexColour).max(12),
-  /** How many decks use it. */
-  dung: Count,
-});
-export type DeckTemplateRow = z.infer<typeof DeckTemplateRow>;
 
 const PricedSkill = z.enum([
   "k12.lesson.body",
