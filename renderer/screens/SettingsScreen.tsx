@@ -54,7 +54,12 @@ export function SettingsScreen() {
             variant="ghost"
             leftIcon={icon}
             aria-current={id === tab ? "page" : undefined}
-            onClick={() => setCurrent(id)}
+            onClick={({ currentTarget }) => {
+              setCurrent(id);
+              // It begins at its top, however far down the teacher was in the one before.
+              const scroller = currentTarget.closest("main");
+              if (scroller) scroller.scrollTop = 0;
+            }}
           >
             {label}
           </Button>

@@ -37,8 +37,7 @@ export function ProfileEditor({ session }: { session: Session }) {
   const isChanged = !isSaved && !areSame(values, stored);
 
   const fileInput = useRef<HTMLInputElement>(null);
-  /** A picture that is still being read when another one is chosen, or none, comes too late. */
-  const newestPicture = useRef(0);
+  const [reading, setReading] = useState(false);
 
   function edit(changes: Partial<Values>) {
     setEdits((earlier) => ({ ...earlier, ...changes }));
@@ -55,16 +54,11 @@ export function ProfileEditor({ session }: { session: Session }) {
     if (!file.type.startsWith("image/") || file.size > avatarMaxBytes) {
       return setFailure("Chọn một tệp ảnh (JPG, PNG) dưới 15 MB.");
     }
-    const own = ++newestPicture.current;
+    setReading(true);
     const avatar = await cropAvatar(file).catch(() => null);
-    if (own !== newestPicture.current) return;
+    setReading(false);
     if (avatar) edit({ avatar });
     else setFailure("Không đọc được ảnh này. Thử một ảnh JPG hoặc PNG khác.");
-  }
-
-  function removePicture() {
-    newestPicture.current += 1;
-    edit({ avatar: null });
   }
 
   async function save() {
@@ -82,11 +76,17 @@ export function ProfileEditor({ session }: { session: Session }) {
       <div className="lx-profile">
         <div className="lx-profile__picture">
           <Avatar className="lx-avatar--lg" name={values.name} src={values.avatar} />
-          <Button variant="secondary" size="sm" leftIcon="edit" onClick={() => fileInput.current?.click()}>
+          <Button
+            variant="secondary"
+            size="sm"
+            leftIcon="edit"
+            busy={reading}
+            onClick={() => fileInput.current?.click()}
+          >
             {values.avatar === null ? "Chọn ảnh" : "Đổi ảnh"}
           </Button>
           {values.avatar !== null && (
-            <Button variant="ghost" size="sm" onClick={removePicture}>
+            <Button variant="ghost" size="sm" aria-disabled={reading} onClick={() => edit({ avatar: null })}>
               Xoá ảnh
             </Button>
           )}

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import type { SettingsView } from "#core/settings.ts";
 import { callCommand } from "../../shell/bridge.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
@@ -7,10 +7,16 @@ import { defaultSettings } from "../settings-choices.ts";
 
 /** The stored settings. What the teacher changes shows at once, until the main process has told what it stored. */
 export function useSettings(report: (failure: string | null) => void) {
-  const { data = defaultSettings, loading, reload } = useCommandQuery("getSettings", {}, { domains: ["settings"] });
+  const { data, error, reload } = useCommandQuery("getSettings", {}, { domains: ["settings"] });
   const [changes, setChanges] = useState<Partial<SettingsView>>({});
   const [saving, setSaving] = useState(0);
-  if (saving === 0 && !loading && Object.keys(changes).length > 0) setChanges({});
+
+  // Every save is followed by a reading, whose answer then holds.
+  const takeStored = useEffectEvent(() => {
+    if (saving === 0) setChanges({});
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each answer brings a new record, of settings or of a failure
+  useEffect(() => takeStored(), [data, error]);
 
   async function save(change: Partial<SettingsView>) {
     report(null);
@@ -21,5 +27,5 @@ export function useSettings(report: (failure: string | null) => void) {
     setSaving((count) => count - 1);
     reload();
   }
-  return { settings: { ...data, ...changes }, save };
+  return { settings: { ...(data ?? defaultSettings), ...changes }, save };
 }

@@ -43,6 +43,11 @@ export function UpdateDialog({ paused = false }: { paused?: boolean }) {
     setActed(true);
     run(step);
   };
+  const retry = () => {
+    // Who sent the failed download away wants to see how this one goes.
+    setHidden(null);
+    run("checkForUpdate");
+  };
   const messages: Record<UpdateDialogPanel, string> = {
     available: `${texts.lead} ${texts.using(state.appVersion)}`,
     downloading: texts.downloadingLead,
@@ -75,7 +80,7 @@ export function UpdateDialog({ paused = false }: { paused?: boolean }) {
     failed: (
       <>
         {later(texts.close)}
-        <Button leftIcon="refresh" onClick={() => run("checkForUpdate")}>
+        <Button leftIcon="refresh" onClick={retry}>
           {texts.retry}
         </Button>
       </>

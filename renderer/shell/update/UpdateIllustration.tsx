@@ -25,16 +25,16 @@ export const UpdateIllustration = ({ gradientId }: { gradientId: string }) => (
     <g className="lx-update-art__rings" transform="rotate(-9 270 100)">
       <ellipse cx={270} cy={100} rx={98} ry={50} />
       <ellipse cx={270} cy={100} rx={166} ry={78} strokeDasharray="2 7" />
-      <ellipse cx={270} cy={100} rx={240} ry={104} />
+      <ellipse cx={270} cy={100} rx={240} ry={90} />
     </g>
     <path className="lx-update-art__links" d="M172 96 214 98M326 98 376 88M312 132 340 148" />
     <g className="lx-update-art__nodes">
       <circle cx={193} cy={97} r={3.5} />
       <circle cx={352} cy={93} r={3.5} />
-      <circle cx={225} cy={34} r={3} />
-      <circle cx={207} cy={163} r={3} />
-      <circle cx={511} cy={73} r={3} />
-      <circle cx={36} cy={142} r={3} />
+      <circle cx={202} cy={37} r={3} />
+      <circle cx={254} cy={180} r={3} />
+      <circle cx={507} cy={62} r={3} />
+      <circle cx={33} cy={138} r={3} />
     </g>
 
     <Sheet x={138} y={96} width={56} height={72} turn={-8}>
@@ -54,10 +54,10 @@ export const UpdateIllustration = ({ gradientId }: { gradientId: string }) => (
     <path d={star(270, 100, 27, 5)} fill={`url(#${gradientId})`} />
 
     <g className="lx-update-art__stars">
-      <path d={star(84, 44, 8, 1.5)} />
+      <path d={star(72, 92, 8, 1.5)} />
       <path d={star(322, 36, 7, 1.3)} />
       <path d={star(478, 142, 9, 1.7)} />
-      <path d={star(232, 172, 6, 1.1)} />
+      <path d={star(190, 166, 6, 1.1)} />
     </g>
   </svg>
 );
