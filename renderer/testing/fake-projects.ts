@@ -2,7 +2,6 @@
 import type { ProjectRow } from "#core/project.ts";
 import type { Session } from "#core/session.ts";
 import { LEVELS } from "#core/vocabularies.ts";
-import { defaultSettings } from "#renderer/screens/settings-choices.ts";
 import { type FakeHandlers, refusal } from "./fake-bridge.ts";
 
 const NAMES = [
@@ -56,7 +55,7 @@ export const fakeSession: Session = {
 
 const plain = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "").replace(/đ/gi, "d").toLowerCase();
 
-/** Answers what the frame and the project screens ask. `announce` is called after a change. */
+/** Answers what the project screens ask. `announce` is called after a change. */
 export function projectHandlers(projects: ProjectRow[], announce: () => void): FakeHandlers {
   const find = (id: string) => {
     const project = projects.find((row) => row.id === id);
@@ -67,9 +66,6 @@ export function projectHandlers(projects: ProjectRow[], announce: () => void): F
     projects.filter((row) => row.status === "active" && (!level || row.level === level)).length;
 
   return {
-    getSession: () => fakeSession,
-    getSettings: () => defaultSettings,
-    getUsage: () => ({ usage: null, fetchedAt: null, stale: false, perMessage: null }),
     listProjects({ query, level, status }) {
       const inFilter = projects.filter((row) => (!status || row.status === status) && (!level || row.level === level));
       const rows = query ? inFilter.filter(({ name }) => plain(name).includes(plain(query))) : inFilter;

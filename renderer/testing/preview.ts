@@ -7,7 +7,8 @@ import "#renderer/shell/no-generated-code.ts";
 import "#renderer/styles/index.css";
 import { mountApp } from "#renderer/shell/mount-app.tsx";
 import { installFakeBridge, refusal } from "./fake-bridge.ts";
-import { fakeProject, fakeSession, projectHandlers } from "./fake-projects.ts";
+import { fakeProject, projectHandlers } from "./fake-projects.ts";
+import { fakeMachine } from "./fake-settings.ts";
 
 const options = new URLSearchParams(location.search);
 const projects = Array.from({ length: Number(options.get("projects") ?? 12) }, (_, number) => fakeProject(number));
@@ -15,8 +16,10 @@ if (options.has("long")) projects[0]!.name = "Kế hoạch dạy học môn Toá
 if (projects[2]) projects[2].isSample = true;
 
 const bridge = installFakeBridge();
+const { machine, handlers } = fakeMachine(bridge.emit);
 Object.assign(
   bridge.handlers,
+  handlers,
   projectHandlers(projects, () => bridge.emit("projects")),
 );
 bridge.delay = Number(options.get("delay") ?? 0);
@@ -28,7 +31,7 @@ for (const command of options.get("fail")?.split(",") ?? []) {
   });
 }
 if (options.has("offline")) {
-  bridge.handlers.getSession = () => ({ ...fakeSession, online: false, offlineSince: "2026-09-01T01:30:00Z" });
+  Object.assign(machine.session, { online: false, offlineSince: "2026-09-01T01:30:00Z" });
 }
 
 mountApp();
