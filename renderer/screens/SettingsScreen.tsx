@@ -98,15 +98,16 @@ export function SettingsScreen() {
 function ProfileGroup() {
   const session = useSession();
   const { name, avatar } = profileOf(session);
-  const { view } = useOnboarding();
+  const email = session.accountEmail;
+  const hasLevels = useOnboarding().view !== null;
+  const isKnown = name !== null || avatar !== null || email !== null;
+  if (!isKnown && !hasLevels) return null;
   return (
     <SettingsGroup title="Hồ sơ">
-      <SettingsRow
-        lead={<Avatar name={name ?? ""} src={avatar} />}
-        name={name ?? ""}
-        description={session.accountEmail}
-      />
-      {view && <TeachingProfilesRows />}
+      {isKnown && (
+        <SettingsRow lead={<Avatar name={name ?? ""} src={avatar} />} name={name ?? ""} description={email} />
+      )}
+      {hasLevels && <TeachingProfilesRows />}
     </SettingsGroup>
   );
 }
