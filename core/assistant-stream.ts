@@ -17,19 +17,20 @@ export type StopReason = z.infer<typeof StopReason>;
 
 const Delta = z.strictObject({ type: z.literal("delta"), text: z.string().min(1) });
 const FinishedBlock = z.strictObject({ type: z.literal("block"), block: AssistantBlock });
+const Done = z.strictObject({
+  type: z.literal("done"),
+  stop: StopReason,
+  /** How many parts of the answer were left out. */
+  dropped: Count,
+  usage: TokenUsage,
+  amount: MoneyAmount.nullable(),
+});
 
 /** A stream ends with exactly one "done" or "error"; one that ends otherwise is invalid. */
 export const BackendStreamEvent = z.discriminatedUnion("type", [
   Delta,
   FinishedBlock,
-  z.strictObject({
-    type: z.literal("done"),
-    stop: StopReason,
-    dropped: Count,
-    usage: TokenUsage,
-    amount: MoneyAmount.nullable(),
-    promptVersion: Sha256Hex,
-  }),
+  Done.extend({ promptVersion: Sha256Hex }),
   z.strictObject({
     type: z.literal("error"),
     code: z.enum(BACKEND_ERROR_CODES),
@@ -50,13 +51,7 @@ export const AssistantStreamEvent = z.discriminatedUnion("type", [
   Delta,
   FinishedBlock,
   z.strictObject({ type: z.literal("waiting"), code: WaitingCode, seconds: z.int().min(1).max(600) }),
-  z.strictObject({
-    type: z.literal("done"),
-    stop: StopReason,
-    dropped: Count,
-    usage: TokenUsage,
-    amount: MoneyAmount.nullable(),
-  }),
+  Done,
   /** By the teacher. */
   z.strictObject({ type: z.literal("stopped") }),
   z.strictObject({

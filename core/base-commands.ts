@@ -37,7 +37,7 @@ export const BASE_COMMANDS = {
   /** With an empty name the account's is shown. */
   saveProfile: {
     input: z.strictObject({
-      name: z.string().trim().pipe(Utf16Text(0, PROFILE_NAME_MAX)),
+      name: TrimmedText(PROFILE_NAME_MAX, 0),
       honorific: Honorific.nullable(),
       avatar: AvatarDataUrl.nullable(),
     }),
@@ -47,9 +47,7 @@ export const BASE_COMMANDS = {
   refreshServerState: { input: EmptyRecord, output: z.strictObject({ refreshed: z.boolean() }) },
   /** Wipes all data and secrets of this machine. */
   signOut: {
-    input: z.strictObject({
-      confirmation: z.string().refine(isSignOutPhrase),
-    }),
+    input: z.strictObject({ confirmation: z.string().refine(isSignOutPhrase) }),
     output: z.strictObject({ done: z.literal(true) }),
   },
   getStoreSummary: { input: EmptyRecord, output: StoreSummary },
