@@ -33,6 +33,7 @@ export function SettingsScreen() {
   const [failure, setFailure] = useState<string | null>(null);
   const { settings, save } = useSettings(setFailure);
   const summary = useCommandQuery("getStoreSummary", {}, { domains: ["projects", "conversation"] });
+  const { data: localAi } = useCommandQuery("detectLocalAi", {}, { domains: ["settings"] });
   usePublishScreenContext(settingsScreenContext({ settings, session }));
 
   // What a part of the application answers for is offered as soon as that part is there.
@@ -83,7 +84,9 @@ export function SettingsScreen() {
           </>
         )}
         {tab === "account" && <AccountTab hasServer={hasServer} summary={summary.data} report={setFailure} />}
-        {tab === "ai" && <AiSourceChoice value={settings.aiSource} onChange={(aiSource) => save({ aiSource })} />}
+        {tab === "ai" && (
+          <AiSourceChoice value={settings.aiSource} found={localAi} onChange={(aiSource) => save({ aiSource })} />
+        )}
         {tab === "usage" && (
           <>
             <EstimateChoice />

@@ -2,12 +2,18 @@ import "./AiSourceChoice.css";
 import { AI_SOURCES, type AiSource } from "#core/ai-source.ts";
 import { classes } from "../../kit/classes.ts";
 import { Pill } from "../../kit/Pill.tsx";
-import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { aiSourceLabels, aiSourceNotes } from "../settings-choices.ts";
 
-/** Who answers the AI work. A tool that is not installed yet can be chosen too. */
-export function AiSourceChoice({ value, onChange }: { value: AiSource; onChange: (source: AiSource) => void }) {
-  const { data: found } = useCommandQuery("detectLocalAi", {}, { domains: ["settings"] });
+/** Who answers the AI work. `found` tells which tools this machine has; one that is missing can be chosen too. */
+export function AiSourceChoice({
+  value,
+  found,
+  onChange,
+}: {
+  value: AiSource;
+  found: { claude: boolean; codex: boolean } | undefined;
+  onChange: (source: AiSource) => void;
+}) {
   return (
     <div role="radiogroup" aria-label="Nguồn AI" className="lx-sources">
       {AI_SOURCES.map((source) => {

@@ -21,7 +21,7 @@ const honorificOptions = [
 ] as const;
 
 const areSame = (one: Values, other: Values) =>
-  one.name.trim() === other.name && one.honorific === other.honorific && one.avatar === other.avatar;
+  one.name.trim() === other.name.trim() && one.honorific === other.honorific && one.avatar === other.avatar;
 
 /** How the teacher wishes to be shown and addressed. */
 export function ProfileEditor({ session }: { session: Session }) {
@@ -37,6 +37,7 @@ export function ProfileEditor({ session }: { session: Session }) {
   const isChanged = !isSaved && !areSame(values, stored);
 
   const fileInput = useRef<HTMLInputElement>(null);
+  const pictureButton = useRef<HTMLButtonElement>(null);
   const [reading, setReading] = useState(false);
 
   function edit(changes: Partial<Values>) {
@@ -61,6 +62,12 @@ export function ProfileEditor({ session }: { session: Session }) {
     else setFailure("Không đọc được ảnh này. Thử một ảnh JPG hoặc PNG khác.");
   }
 
+  function removePicture() {
+    edit({ avatar: null });
+    // The button that was pressed goes with the picture.
+    pictureButton.current?.focus();
+  }
+
   async function save() {
     const sent = { ...values, name: values.name.trim() };
     setFailure(null);
@@ -77,6 +84,7 @@ export function ProfileEditor({ session }: { session: Session }) {
         <div className="lx-profile__picture">
           <Avatar className="lx-avatar--lg" name={values.name} src={values.avatar} />
           <Button
+            ref={pictureButton}
             variant="secondary"
             size="sm"
             leftIcon="edit"
@@ -86,7 +94,7 @@ export function ProfileEditor({ session }: { session: Session }) {
             {values.avatar === null ? "Chọn ảnh" : "Đổi ảnh"}
           </Button>
           {values.avatar !== null && (
-            <Button variant="ghost" size="sm" aria-disabled={reading} onClick={() => edit({ avatar: null })}>
+            <Button variant="ghost" size="sm" aria-disabled={reading} onClick={removePicture}>
               Xoá ảnh
             </Button>
           )}

@@ -87,6 +87,11 @@ test("The settings show the version, and say when a step is refused", async () =
   expect((await screen.findByRole("alert")).textContent).toMatch(/^Bản chạy từ mã nguồn/);
   expect(screen.getByRole("button", { name: "Kiểm tra bản mới" })).toBeTruthy();
 
+  bridge.handlers.downloadUpdate = () => ({});
+  await press("Tải bản mới");
+  await become({ status: "downloading", percent: 0 });
+  expect(document.activeElement?.textContent).toBe("Kiểm tra bản mới");
+
   await become({ enabled: false, status: "idle", version: null });
   expect(screen.getByText("Lessora 0.1.0")).toBeTruthy();
   expect(screen.queryByRole("button")).toBeNull();

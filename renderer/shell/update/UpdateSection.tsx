@@ -1,9 +1,11 @@
 import "./UpdateSection.css";
+import { useLayoutEffect, useRef } from "react";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { classes } from "../../kit/classes.ts";
 import { SettingsGroup, SettingsRow } from "../../kit/Settings.tsx";
 import { updateTexts } from "../../texts/update-texts.ts";
+import { focusIfIdle } from "../focus.ts";
 import { useSession } from "../session.ts";
 import { UpdateProgress } from "./UpdateProgress.tsx";
 import { UpdateStatusText } from "./update-status.ts";
@@ -15,6 +17,15 @@ export function UpdateSection() {
   const { state, failure, run } = useUpdater();
   const status = state?.status;
   const text = state && UpdateStatusText(state);
+
+  // The button of a step goes away when the step begins: who pressed it stands on the next one then.
+  const steps = useRef<HTMLDivElement>(null);
+  const pressed = useRef(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with the status the buttons change
+  useLayoutEffect(() => {
+    if (pressed.current) focusIfIdle(steps.current?.querySelector("button") ?? null);
+    pressed.current = false;
+  }, [status]);
 
   return (
     <SettingsGroup title={updateTexts.title}>
@@ -37,7 +48,13 @@ export function UpdateSection() {
         }
         control={
           state?.enabled && (
-            <div className="lx-update__steps">
+            <div
+              ref={steps}
+              className="lx-update__steps"
+              onClickCapture={() => {
+                pressed.current = true;
+              }}
+            >
               {status === "available" && (
                 <Button size="sm" leftIcon="download" onClick={() => run("downloadUpdate")}>
                   {updateTexts.download}
