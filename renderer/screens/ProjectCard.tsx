@@ -48,7 +48,7 @@ export const ProjectCard = memo(
             </span>
           </span>
           <span id={`${id}-times`} className="lx-project__times">
-            <span>Tạo {dateLabel(row.createdAt)}</span>
+            <span>{`Tạo ${dateLabel(row.createdAt)}`}</span>
             <span className="lx-project__edited">
               <Icon name="edit" size={12} />
               {dateTimeLabel(row.updatedAt)}
