@@ -6,7 +6,10 @@ test("the interface opens and its commands are answered", async () => {
   try {
     await app.page.locator("text/Lessora").click();
     expect(await app.page.title()).toBe("Lessora");
-    expect(await app.page.evaluate("lessora.invoke('ping', {})")).toMatchObject({ ok: true });
+    expect(await app.page.evaluate("lessora.invoke('ping', { text: 'Chào' })")).toEqual({
+      ok: true,
+      data: { echo: "Chào" },
+    });
   } finally {
     await app.close();
   }

@@ -13,7 +13,9 @@ import { start } from "#main/entry.ts";
 
 export async function openApp() {
   const userData = await mkdtemp(join(tmpdir(), "lessora-e2e-"));
-  const { browser } = await start({ userData, headless: true });
+  const running = await start({ userData, headless: true });
+  if (!running) throw new Error("The application runs already.");
+  const { browser } = running;
   // The application's own pipe carries this second client: no port is opened for it.
   const transport: { onmessage?: (message: string) => void; send(message: string): void; close(): void } = {
     send: (message) => guest.send(message),
@@ -27,7 +29,7 @@ export async function openApp() {
     userData,
     async close() {
       await driver.disconnect();
-      await browser.close();
+      await running.quit();
       await rm(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
     },
   };

@@ -1,10 +1,8 @@
 /** Where the maker's servers are. The environment may name others, for development and for tests. */
 
-type Environment = Readonly<Record<string, string | undefined>>;
+import { backendAddress, updateFeedAddress } from "./build-settings.ts";
 
-// Settings of a build.
-const BACKEND_URL = "https://backend.lessora.invalid";
-const UPDATE_FEED_URL = "https://download.lessora.invalid/desktop/";
+type Environment = Readonly<Record<string, string | undefined>>;
 
 /** An HTTP address without the slashes at its end; nothing for any other text. */
 function serverAddress(text = "") {
@@ -16,13 +14,13 @@ function serverAddress(text = "") {
 /** The service that answers the AI work. */
 export function backendUrl(env: Environment): { url: string; source: "env" | "default" } {
   const url = serverAddress(env.BACKEND_URL);
-  return url === undefined ? { url: BACKEND_URL, source: "default" } : { url, source: "env" };
+  return url === undefined ? { url: backendAddress, source: "default" } : { url, source: "env" };
 }
 
 /** The folder of the update feed; ends in a slash. */
 export function updateFeedUrl(env: Environment) {
   const url = serverAddress(env.UPDATE_FEED_URL);
-  return url === undefined ? UPDATE_FEED_URL : `${url}/`;
+  return url === undefined ? updateFeedAddress : `${url}/`;
 }
 
 /** Warns a developer whose run would use up a real account. */

@@ -1,6 +1,14 @@
+import { homedir } from "node:os";
 import { join } from "node:path";
 
-/** The fixed places below the folder in which the system lets the application keep the user's data. */
+/** The folder in which the system lets the application keep the user's data. */
+export function userDataFolder(platform = process.platform, env = process.env) {
+  if (platform === "darwin") return join(homedir(), "Library", "Application Support", "Lessora");
+  const parent = platform === "win32" ? env.APPDATA : env.XDG_CONFIG_HOME;
+  return join(parent || join(homedir(), platform === "win32" ? "AppData/Roaming" : ".config"), "Lessora");
+}
+
+/** The fixed places in that folder. */
 export const AppPaths = (userData: string) => ({
   userData,
   storeDir: join(userData, "store"),

@@ -9,7 +9,7 @@ interface Answer {
   headers: [string, string][];
   body: string | Uint8Array;
 }
-type Serve = (address: string) => Answer | undefined | Promise<Answer | undefined>;
+export type Serve = (address: string) => Answer | undefined | Promise<Answer | undefined>;
 
 /** What the window asks of the desktop shell when it opens. */
 export interface VisibleWindowOptions {

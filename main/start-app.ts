@@ -1,0 +1,132 @@
+/**
+ * Starts the application on a desktop that the entry hands in, and ends it in order: the window first, so that its page
+ * can still save what it holds, then the services, the store last.
+ */
+import { hostname } from "node:os";
+import { join } from "node:path";
+import { readAppState, type WindowPlacement, writeAppState } from "#data/app-state.ts";
+import { type Account, storeAccount } from "./account.ts";
+import { backendUrl, devBackendWarning } from "./addresses.ts";
+import { AppPaths } from "./app-paths.ts";
+import { appVersion, isPackaged } from "./build-settings.ts";
+import { composeApp } from "./compose-app.ts";
+import { reportOnConsole } from "./diagnostics.ts";
+import { answerCommands, sendChange, sendStreamEvent } from "./page-channel.ts";
+import type { OsEncryption } from "./secrets.ts";
+import type { ShellServices } from "./shell-services.ts";
+import { openDeckCheckWindow } from "./windows/deck-check-window.ts";
+import { DeckDocStore } from "./windows/deck-docs.ts";
+import type { OpenHiddenWindow } from "./windows/hidden-window.ts";
+import { MainWindow, type Serve, type VisibleWindow, type VisibleWindowOptions } from "./windows/main-window.ts";
+import { applicationMenu } from "./windows/menus.ts";
+import { openPageWindow } from "./windows/page-window.ts";
+import { PrintServices } from "./windows/print-services.ts";
+
+type Answer = ReturnType<typeof answerCommands>;
+
+/** What the application needs of the system that it runs on. */
+export interface Desktop extends Pick<ShellServices, "showSaveDialog" | "showOpenDialog"> {
+  encryption: OsEncryption;
+  /** `quit` is what the window's menu does to end the application. */
+  openWindow(options: VisibleWindowOptions & { answer: Answer; quit: () => void }): Promise<VisibleWindow>;
+  openHiddenWindow: OpenHiddenWindow;
+  /** Serves the files of the interface. */
+  files: Serve;
+  copyText(text: string): Promise<void>;
+  showInFolder(path: string): Promise<void>;
+  /** Starts the application once more as soon as this process has ended. */
+  relaunchOnExit(): void;
+}
+
+/** Work that does not end by then is cut off: nothing is lost by it, and a stuck one would keep the next start out. */
+const STOP_MS = 20_000;
+
+const saveWindowBounds = (appStateFile: string) => (window: WindowPlacement) => {
+  try {
+    writeAppState(appStateFile, { window });
+  } catch (error) {
+    reportOnConsole("could not save the window bounds", error);
+  }
+};
+
+export async function startApp(desktop: Desktop, { userData, account }: { userData: string; account: Account }) {
+  let window: MainWindow | undefined;
+  let ending: Promise<void> | undefined;
+  const currentWindow = () => window;
+  const quit = () => (ending ??= end());
+  const relaunch = () => {
+    desktop.relaunchOnExit();
+    quit();
+  };
+
+  const { env, platform } = process;
+  const warning = devBackendWarning({ isPackaged, ...backendUrl(env) });
+  if (warning) console.warn(warning);
+
+  const shell: ShellServices = {
+    copyText: desktop.copyText,
+    relaunch,
+    showSaveDialog: desktop.showSaveDialog,
+    showOpenDialog: desktop.showOpenDialog,
+    showItemInFolder: (path) => void desktop.showInFolder(path).catch(() => {}),
+    ...PrintServices({ open: desktop.openHiddenWindow, textBoxScript: () => "[]" }),
+    openPageWindow: openPageWindow(desktop.openHiddenWindow, join(import.meta.dirname, "../pages/index.html")),
+    openDeckCheckWindow: openDeckCheckWindow(desktop.openHiddenWindow),
+    // The library that reads pictures is large, and few starts need it.
+    normalizeLogo: async (picture) => (await import("./windows/template-pictures.ts")).normalizeLogo(picture),
+    meanLuminance: async (picture) => (await import("./windows/template-pictures.ts")).meanLuminance(picture),
+    isFullScreen: () => window?.isFullScreen() ?? false,
+    showAppMenu: (at) => window?.popUpMenu(menu, at),
+  };
+  const app = composeApp({
+    paths: AppPaths(userData),
+    encryption: desktop.encryption,
+    emit: sendChange(currentWindow),
+    emitStream: sendStreamEvent(currentWindow),
+    shell,
+    env,
+    isPackaged,
+    appVersion,
+    platform,
+    glass: false,
+    deviceName: hostname(),
+  });
+  const { core } = app;
+  storeAccount(core.secrets, account);
+  const menu = applicationMenu({ platform, isPackaged, onShowTour: () => core.emit("help") });
+
+  async function end() {
+    window?.savePlacement();
+    await window?.close();
+    let late: NodeJS.Timeout | undefined;
+    const tooLate = new Promise<never>((_, reject) => {
+      late = setTimeout(() => reject(new DOMException("", "TimeoutError")), STOP_MS);
+    });
+    await Promise.race([app.stop(), tooLate]).catch((error) => reportOnConsole("stop failed", error));
+    clearTimeout(late);
+  }
+
+  const { appStateFile } = core.paths;
+  window = await MainWindow({
+    open: (options) => desktop.openWindow({ ...options, answer: answerCommands(app.handlers), quit }),
+    files: desktop.files,
+    deckDocs: DeckDocStore(),
+    saved: readAppState(appStateFile).window ?? undefined,
+    onSave: saveWindowBounds(appStateFile),
+    onFullScreen: () => core.emit("window"),
+  });
+  // Closed by the teacher, or gone with its browser.
+  const ended = window.closed.then(quit);
+  app.start();
+
+  return {
+    /** Settles when the application has ended its work, whoever asked for it. */
+    ended,
+    quit,
+    /** For a start while the application runs already. One that is just ending starts anew. */
+    onSecondStart() {
+      if (ending) desktop.relaunchOnExit();
+      else window?.focus().catch(() => {});
+    },
+  };
+}
