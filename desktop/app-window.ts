@@ -140,9 +140,12 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     else page.tell("Page.navigate", { url: options.page });
   });
 
-  const loaded = new Promise<void>((resolve) =>
-    page.on("Page.domContentEventFired", () => shown === home && resolve()),
-  );
+  const loaded = new Promise<void>((resolve) => {
+    const onLoaded = () => shown === home && resolve();
+    page.on("Page.domContentEventFired", onLoaded);
+    // A page that leaves while it still loads never gets that far.
+    page.on("Page.frameStoppedLoading", onLoaded);
+  });
   page.tell("Page.navigate", { url: options.page });
   const { windowId } = await root.send("Browser.getWindowForTarget", { targetId: main });
   const placement = WindowPlacement(root, page, windowId, options);
