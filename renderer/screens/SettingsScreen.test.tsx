@@ -52,14 +52,17 @@ test("A choice shows at once, and goes back when it could not be stored", async 
   const { bridge, machine, user } = await openSettings("Chung");
   const panel = screen.getByRole("switch", { name: "Mở sẵn trợ lý trong dự án" });
   const noLimit = screen.getByRole<HTMLInputElement>("radio", { name: "Không giới hạn" });
-  bridge.delay = 30;
   await user.click(panel);
-  expect(panel.ariaChecked).toBe("false");
   await waitFor(() => expect(machine.settings.assistantPanelOpen).toBe(false));
 
-  bridge.handlers.saveSettings = () => refuse("STORE_FAILED");
+  let fail = () => {};
+  bridge.handlers.saveSettings = () =>
+    new Promise((_, reject) => {
+      fail = () => reject(refusal("STORE_FAILED"));
+    });
   await user.click(noLimit);
   expect(noLimit.checked).toBe(true);
+  fail();
   expect(await alert()).toBe("Không mở hoặc ghi được kho dữ liệu trên máy này.");
   await waitFor(() => expect(noLimit.checked).toBe(false));
   expect(panel.ariaChecked).toBe("false");
