@@ -38,7 +38,7 @@ export function usePlatformAttributes(session: Session | undefined) {
 }
 
 const CannotOpenPage = ({ code }: { code: IpcErrorCode }) => (
-  <main className="lx-page lx-stack">
+  <main className="lx-page lx-page--closed lx-stack">
     <h1>{appTexts.cannotOpen}</h1>
     <Banner tone="error">{errorMessage(code)}</Banner>
   </main>

@@ -28,16 +28,18 @@ export function Rail({ route, session, onHide }: { route: Route; session: Sessio
 
   return (
     <aside className="lx-rail" data-tour="rail">
-      {session.platform === "win32" && (
-        <div className="lx-rail__head">
-          <AppMenuButton />
+      <div className="lx-rail__top">
+        {session.platform === "win32" && (
+          <div className="lx-rail__head">
+            <AppMenuButton />
+          </div>
+        )}
+        <div className="lx-rail__brand">
+          <button type="button" className="lx-rail__logo" aria-label={screenLabels.home} onClick={startChat}>
+            <Logo size="rail" />
+          </button>
+          {onHide && <IconButton icon="sidebar" label="Thu gọn thanh bên" onClick={onHide} />}
         </div>
-      )}
-      <div className="lx-rail__brand">
-        <button type="button" className="lx-rail__logo" aria-label={screenLabels.home} onClick={startChat}>
-          <Logo size="rail" />
-        </button>
-        {onHide && <IconButton icon="sidebar" label="Thu gọn thanh bên" onClick={onHide} />}
       </div>
       <nav className="lx-rail__nav" aria-label="Điều hướng chính">
         {assistant && (
