@@ -137,7 +137,7 @@ export function ProjectsScreen({ route }: { route: Route }) {
 
       {!data && (error ? <ErrorState message={errorMessage(error.code, error)} onRetry={reload} /> : <Loading />)}
       {data && (
-        <div aria-busy={loading}>
+        <div className="lx-projects__list" aria-busy={loading}>
           {total === 0 ? (
             <EmptyState sentence={appTexts.noProjects} />
           ) : data.rows.length === 0 ? (
