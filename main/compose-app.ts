@@ -3,6 +3,7 @@
  * they come to life; a subsystem has its block there, with its services, its commands and its hooks.
  */
 import { enableAiForAllProjects } from "#data/projects.ts";
+import { updateFeedUrl } from "./addresses.ts";
 import { auditActor, type CoreInputs, createAppCore } from "./app-core.ts";
 import { basicCommands } from "./basic-commands.ts";
 import { type HandlerTable, mergeHandlerTables } from "./command-host.ts";
@@ -12,6 +13,10 @@ import { projectCommands } from "./project-commands.ts";
 import { type SignOutState, sessionCommands } from "./session-commands.ts";
 import { settingsCommands } from "./settings-commands.ts";
 import type { SignOutHook } from "./sign-out.ts";
+import { loadUpdateClient } from "./updates/load-update-client.ts";
+import { updateCommands } from "./updates/update-commands.ts";
+import { UpdateDriver } from "./updates/update-driver.ts";
+import { createUpdateState } from "./updates/update-state.ts";
 
 export function composeApp(inputs: CoreInputs) {
   const tables: HandlerTable[] = [];
@@ -42,6 +47,16 @@ export function composeApp(inputs: CoreInputs) {
   startHooks.push(standards.get);
 
   tables.push(projectCommands({ core }));
+
+  const updateState = createUpdateState({
+    appVersion: core.appVersion,
+    enabled: core.isPackaged,
+    onChange: () => core.emit("update"),
+  });
+  const updater = core.isPackaged
+    ? UpdateDriver({ feedUrl: updateFeedUrl(core.env), ui: updateState.ui, load: loadUpdateClient(core) })
+    : undefined;
+  tables.push(updateCommands({ state: updateState, updater }));
 
   return {
     core,
