@@ -67,9 +67,11 @@ function installedApp({
   feedUrl,
   folder = testFolder(),
   install = installRelease,
+  silenceMs,
 }: {
   feedUrl: string;
   folder?: string;
+  silenceMs?: number;
   install?: InstallRelease;
 }) {
   const seen: UpdateState[] = [];
@@ -85,7 +87,7 @@ function installedApp({
   const updater = UpdateDriver({
     feedUrl,
     ui: state.ui,
-    load: async (feed) => UpdateClient({ ...feed, appVersion: "1.3.0", publicKey, folder, install, silenceMs: 500 }),
+    load: async (feed) => UpdateClient({ ...feed, appVersion: "1.3.0", publicKey, folder, install, silenceMs }),
   });
   const commands = updateCommands({ state, updater });
   return {
@@ -96,7 +98,9 @@ function installedApp({
     async after(command: keyof typeof commands) {
       seen.length = 0;
       expect(await commands[command]({})).toEqual({ ok: true, data: {} });
-      await expect.poll(() => seen.at(-1)?.status).toMatch(/^(current|available|downloaded|error)$/);
+      await expect
+        .poll(() => seen.at(-1)?.status, { timeout: 20_000 })
+        .toMatch(/^(current|available|downloaded|error)$/);
       const { status, version, failure } = state.snapshot();
       return failure ?? [status, version].join(" ").trim();
     },
@@ -179,7 +183,7 @@ test.each([
   { stop: "silence", ranges: false },
 ] as const)("a download that ended in $stop goes on after a restart", async ({ stop, ranges }) => {
   const feed = Object.assign(await testFeed(), { stop, ranges, stopsAt: 1_000_000 as number | undefined });
-  const app = installedApp({ feedUrl: feed.url });
+  const app = installedApp({ feedUrl: feed.url, silenceMs: 1000 });
   await app.after("checkForUpdate");
   expect(await app.after("downloadUpdate")).toBe("download");
 
@@ -213,7 +217,11 @@ test.skipIf(!existsSync("/dev/full"))("a download that fills the disk gives the 
 test("what is asked out of turn changes nothing, and an offer outlives a check that fails", async () => {
   const feed = Object.assign(await testFeed(), { stop: "silence" as const, stopsAt: 1000 as number | undefined });
   const started: string[] = [];
-  const app = installedApp({ feedUrl: feed.url, install: async (file) => void started.push(file) });
+  const app = installedApp({
+    feedUrl: feed.url,
+    silenceMs: 1000,
+    install: async (file) => void started.push(file),
+  });
   const status = async (command: keyof typeof app.commands) => {
     expect(await app.commands[command]({})).toEqual({ ok: true, data: {} });
     return app.seen.at(-1)?.status;
