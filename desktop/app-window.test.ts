@@ -116,3 +116,149 @@ test("a hostile page or frame reaches nobody, opens nothing and stays where it i
   const shown = targetInfos.filter(({ type }) => type === "page" || type === "iframe").map(({ url }) => url);
   expect(shown.sort()).toEqual([HOME, frame]);
 });
+
+test("the page asks and is answered; the process sends; nobody else on the page can ask", async () => {
+  const asked: unknown[] = [];
+  const frame = "https://frame.test.invalid/1";
+  const { window } = await open(`<iframe srcdoc="same origin"></iframe><iframe src="${frame}"></iframe>`, {
+    frames: { [frame]: "" },
+    answer(channel, value) {
+      asked.push(channel);
+      if (channel === "refuse") throw new Error("no");
+      return value;
+    },
+  });
+  const text = "“Đề kiểm tra” \u2028 </script> 😀";
+  const value = { text, list: [1, { a: null }] };
+  expect(await read(window, `shell.ask("echo", ${JSON.stringify(value)})`)).toEqual(value);
+  expect(await read(window, `shell.ask("refuse").catch((error) => error.message)`)).toBe("no");
+
+  await read(
+    window,
+    `heard = []; off = ["a", "b"].map((name) => shell.on("news", (value) => heard.push(name + value))); 0`,
+  );
+  window.send("news", 1);
+  window.send("other", 2);
+  await read(window, "off[0]()");
+  window.send("news", 3);
+  await expect.poll(() => read(window, "heard")).toEqual(["a1", "b1", "b3"]);
+
+  // A page of the same origin that is not the application's own, and a frame of it.
+  expect(
+    await read(
+      window,
+      `Array.from(frames, (_, at) => frames[at]).map((frame) => { try { return typeof frame.shell } catch { return "hidden" } })`,
+    ),
+  ).toEqual(["undefined", "hidden"]);
+  await read(
+    window,
+    `location.href = URL.createObjectURL(new Blob(["<script>shell.ask('forged')</script>"], { type: "text/html" })); 0`,
+  );
+  await expect.poll(() => read(window, "location.href + document.title")).toBe(`${HOME}Test`);
+  expect(asked).toEqual(["echo", "refuse"]);
+});
+
+async function press(window: AppWindow, ...keys: string[]) {
+  for (const key of keys) {
+    const code = { Enter: 13, ArrowDown: 40, ArrowUp: 38, ArrowRight: 39, Escape: 27 }[key];
+    for (const type of ["rawKeyDown", "keyUp"] as const) {
+      await window.page.send("Input.dispatchKeyEvent", { type, key, code: key, windowsVirtualKeyCode: code });
+    }
+  }
+}
+
+const menuIsOpen = (window: AppWindow) =>
+  expect.poll(() => read(window, `document.querySelector(":popover-open") !== null`)).toBe(true);
+
+async function rightClick(window: AppWindow, selector: string) {
+  const [x, y] = await read(
+    window,
+    `(({ x, y }) => [x + 8, y + 8])(document.querySelector("${selector}").getBoundingClientRect())`,
+  );
+  for (const type of ["mousePressed", "mouseReleased"] as const) {
+    await window.page.send("Input.dispatchMouseEvent", { type, x, y, button: "right", clickCount: 1 });
+  }
+}
+
+test("menus edit the selected text, by keyboard, and keep their keys from the page", async () => {
+  const facts: unknown[] = [];
+  const shown = Promise.withResolvers<void>();
+  const { window } = await open(
+    `<textarea>một hai</textarea><p>ba</p><script>keys = []; onkeydown = ({ key }) => key && keys.push(key);</script>`,
+    {
+      contextMenu(fact) {
+        facts.push(fact);
+        return [
+          { label: "Cut", action: "cut" },
+          { label: "Paste", action: "paste" },
+          { label: "Off", action: () => facts.push("chosen"), enabled: false },
+        ];
+      },
+    },
+  );
+  await read(window, `area = document.querySelector("textarea"); area.focus(); area.setSelectionRange(0, 3)`);
+  await press(window, "Shift");
+  window.popUpMenu(
+    [
+      { label: "Edit", items: [{ label: "Cut", action: "cut" }] },
+      { label: "Show", action: shown.resolve },
+    ],
+    { x: 5, y: 5 },
+  );
+  await menuIsOpen(window);
+  await press(window, "ArrowDown", "ArrowRight", "Enter");
+  await expect.poll(() => read(window, "area.value")).toBe(" hai");
+  await rightClick(window, "textarea");
+  await expect.poll(() => facts.length).toBe(1);
+  await menuIsOpen(window);
+  await press(window, "ArrowDown", "ArrowDown", "Enter");
+  await expect.poll(() => read(window, "area.value")).toContain("một");
+  expect(facts).toEqual([
+    { isEditable: true, canCut: false, canCopy: false, canPaste: true, canSelectAll: true, selectionText: "" },
+  ]);
+  expect(await read(window, "keys")).toEqual(["Shift"]);
+  window.popUpMenu([{ label: "Show", action: shown.resolve }], { x: 5000, y: 5000 });
+  await menuIsOpen(window);
+  await press(window, "ArrowUp", "Enter");
+  await shown.promise;
+});
+
+test("the window opens where it is told, grows back to its minimum and reports full screen", async () => {
+  const placed: unknown[] = [];
+  const full: boolean[] = [];
+  const { browser, window } = await open("", {
+    place: ([area]) => ({ x: area!.x + 10, y: area!.y + 20, width: 700, height: 500, maximized: false }),
+    minimum: { width: 600, height: 400 },
+    onPlaced: (placement) => placed.push(placement),
+    onFullScreen: (on) => full.push(on),
+  });
+  await expect.poll(() => placed.at(-1)).toEqual({ x: 10, y: 20, width: 700, height: 500, maximized: false });
+  const { targetInfos } = await browser.browser.send("Target.getTargets");
+  const { windowId } = await browser.browser.send("Browser.getWindowForTarget", {
+    targetId: targetInfos.find(({ type }) => type === "page")!.targetId,
+  });
+  const set = (bounds: object) => browser.browser.send("Browser.setWindowBounds", { windowId, bounds });
+  await set({ width: 650, height: 200 });
+  await expect.poll(() => placed.at(-1), { timeout: 3000 }).toMatchObject({ width: 650, height: 400 });
+  await set({ windowState: "maximized" });
+  await expect.poll(() => placed.at(-1)).toEqual({ x: 10, y: 20, width: 650, height: 400, maximized: true });
+  const fullScreen = "document.documentElement.requestFullscreen()";
+  await window.page.send("Runtime.evaluate", { expression: fullScreen, userGesture: true });
+  await expect.poll(() => full).toEqual([true]);
+  expect(window.isFullScreen()).toBe(true);
+});
+
+test("a page that crashes comes back; a window that is closed or a browser that dies is told", async () => {
+  const { browser, window } = await open("<p>here");
+  window.page.tell("Page.crash");
+  await expect.poll(() => read(window, "document.body.innerText").catch(() => ""), { timeout: 5000 }).toBe("here");
+  browser.kill();
+  await window.closed;
+  const other = await open("");
+  const { targetInfos } = await other.browser.browser.send("Target.getTargets");
+  other.browser.browser.tell("Target.closeTarget", {
+    targetId: targetInfos.find(({ type }) => type === "page")!.targetId,
+  });
+  await other.window.closed;
+  await other.browser.ended;
+});

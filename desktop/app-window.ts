@@ -129,8 +129,8 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   page.on("Page.frameNavigated", ({ frame }) => {
     if (frame.parentId) return;
     shown = withoutQuery(frame.url)!;
-    // Only addresses that need no request (about:, blob:) can get here.
-    if (shown !== home) page.tell("Page.navigate", { url: options.page });
+    // Only the first page (data:) and addresses that need no request (about:, blob:) can get here.
+    if (shown !== home && !shown.startsWith("data:")) page.tell("Page.navigate", { url: options.page });
   });
   let crashes = 0;
   page.tell("Inspector.enable");
@@ -146,6 +146,8 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     // A page that leaves while it still loads never gets that far.
     page.on("Page.frameStoppedLoading", onLoaded);
   });
+  // The page gets a process of its own, which takes over only what the first one has already answered.
+  await Promise.all([frames.ready, channel.ready]);
   page.tell("Page.navigate", { url: options.page });
   const { windowId } = await root.send("Browser.getWindowForTarget", { targetId: main });
   const placement = WindowPlacement(root, page, windowId, options);

@@ -96,13 +96,15 @@ export function Channel(
     }
   });
 
-  page.tell("Runtime.enable");
-  page.tell("Runtime.addBinding", { name: send });
-  page.tell("Page.addScriptToEvaluateOnNewDocument", {
-    source: `if (globalThis === top) (${options.preload})((${openChannel})("${send}", "${receive}"))`,
-  });
-
   return {
+    /** Settles when the next page to be loaded will have its channel. */
+    ready: Promise.all([
+      page.send("Runtime.enable"),
+      page.send("Runtime.addBinding", { name: send }),
+      page.send("Page.addScriptToEvaluateOnNewDocument", {
+        source: `if (globalThis === top) (${options.preload})((${openChannel})("${send}", "${receive}"))`,
+      }),
+    ]),
     /** Reaches the page that is shown now; without one, nobody hears it. */
     send(channel: string, value: unknown) {
       if (current !== undefined && contexts.has(current)) deliver(current, [channel, value]);

@@ -40,25 +40,31 @@ export function GuardedFrames(
       const frame = contexts.get(executionContextId);
       if (name === REPORT && frame) options.onReport(JSON.parse(payload), { session, frame });
     });
-    session.on("Target.attachedToTarget", ({ sessionId }) => install(options.session(sessionId)));
+    session.on("Target.attachedToTarget", ({ sessionId }) => {
+      // A frame that is gone by then needs no guard.
+      install(options.session(sessionId)).catch(() => {});
+    });
     session.on("Target.detachedFromTarget", ({ sessionId }) => {
       for (const inner of sessions.keys()) if (inner.id === sessionId) sessions.delete(inner);
     });
-    session.tell("Page.enable");
-    session.tell("Runtime.enable");
-    session.tell("Runtime.addBinding", { name: REPORT, executionContextName: GUARD_WORLD });
-    session.tell("Page.addScriptToEvaluateOnNewDocument", {
-      source: session === page ? `${guard}; if (window === top) ${menu}` : guard,
-      worldName: GUARD_WORLD,
-      runImmediately: true,
-    });
-    // A frame waits until its guard stands.
-    session.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
-    session.tell("Runtime.runIfWaitingForDebugger");
+    return Promise.all([
+      session.send("Page.enable"),
+      session.send("Runtime.enable"),
+      session.send("Runtime.addBinding", { name: REPORT, executionContextName: GUARD_WORLD }),
+      session.send("Page.addScriptToEvaluateOnNewDocument", {
+        source: session === page ? `${guard}; if (window === top) ${menu}` : guard,
+        worldName: GUARD_WORLD,
+        runImmediately: true,
+      }),
+      // A frame waits until its guard stands.
+      session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+      session.send("Runtime.runIfWaitingForDebugger"),
+    ]);
   }
-  install(page);
 
   return {
+    /** Settles when the next page to be loaded will have its guard. */
+    ready: install(page),
     /** Runs an expression beside the guard of the page itself. */
     async inPage(frame: string, expression: string): Promise<unknown> {
       for (const [contextId, owner] of sessions.get(page)!) {
