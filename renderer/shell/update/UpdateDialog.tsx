@@ -6,6 +6,7 @@ import { Icon } from "../../kit/icons.tsx";
 import { Modal } from "../../kit/Modal.tsx";
 import { updateDialogTexts as texts, updateTexts } from "../../texts/update-texts.ts";
 import { callCommand } from "../bridge.ts";
+import { repeatGuard } from "../key-guards.ts";
 import { useComposing } from "../use-composing.ts";
 import { UpdateIllustration } from "./UpdateIllustration.tsx";
 import { UpdateProgress } from "./UpdateProgress.tsx";
@@ -63,7 +64,8 @@ export function UpdateDialog({ paused = false }: { paused?: boolean }) {
     available: (
       <>
         {later(texts.later)}
-        <Button autoFocus leftIcon="download" onClick={() => act("downloadUpdate")}>
+        {/* It may appear under a key that is held down for something else. */}
+        <Button autoFocus leftIcon="download" onKeyDown={repeatGuard} onClick={() => act("downloadUpdate")}>
           {texts.now}
         </Button>
       </>
