@@ -29,8 +29,9 @@ export const RENAME_RETRIES = {
   waits: [10, 20, 40, 80, 160, ...Array<number>(11).fill(250)],
 };
 
+/** Of what makes a removal fail for a moment, a busy path and too many open files come without any code. */
 const REMOVE_RETRIES = {
-  codes: ["EBUSY", "EPERM", "ENOTEMPTY", "EMFILE", "ENFILE"],
+  codes: ["", "EPERM", "EACCES", "ENOTEMPTY"],
   waits: Array.from({ length: 10 }, (_, tried) => 100 * (tried + 1)),
 };
 

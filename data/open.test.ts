@@ -1,3 +1,5 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
@@ -30,6 +32,12 @@ test.each([
     RestorePendingError,
     { previousDir: expect.stringMatching(/store\.previous-17$/) },
   ],
+  [
+    "an empty folder has taken its place",
+    { "store/files/": "", "store.previous-9/lessora.db": "x", "store.previous-17/": "" },
+    RestorePendingError,
+    { previousDir: expect.stringMatching(/store\.previous-9$/) },
+  ],
 ])("refuses a store when %s, and touches nothing", (_, files: Record<string, string>, refusal, fields) => {
   const folder = write(testFolder(), files);
   const before = paths(folder);
@@ -46,6 +54,21 @@ test("opens a folder without database and files as a new store", () => {
   db.close();
   db.close();
   expect(isStoreOpen(storeDir)).toBe(false);
+});
+
+test("waits for another process that still holds the store", async () => {
+  const storeDir = join(testFolder(), "store");
+  openStoreDatabase(storeDir, MIGRATIONS_DIR).close();
+  const holder = spawn(process.execPath, [
+    "-e",
+    `const db = new (require("node:sqlite").DatabaseSync)(process.argv[1]);
+     db.exec("PRAGMA locking_mode = EXCLUSIVE; BEGIN IMMEDIATE; COMMIT");
+     console.log("held");
+     setTimeout(() => db.close(), 300);`,
+    join(storeDir, "lessora.db"),
+  ]);
+  await once(holder.stdout, "data");
+  openStoreDatabase(storeDir, MIGRATIONS_DIR).close();
 });
 
 test("refuses a store that a newer release has written", () => {
