@@ -4,6 +4,7 @@
  */
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync, realpathSync } from "node:fs";
+import module from "node:module";
 import { dirname, sep } from "node:path";
 import { fileURLToPath } from "node:url";
 
@@ -47,7 +48,12 @@ export async function continueWith(script) {
       giveUp("The libraries could not be installed. Check the connection to the internet, then try again.");
     }
   }
-  const path = fileURLToPath(new URL(script, import.meta.url));
-  if (realpathSync(process.execPath) === realpathSync(node)) await import(new URL(script, import.meta.url).href);
-  else process.exitCode = spawnSync(node, [path, ...process.argv.slice(2)], { stdio: "inherit" }).status ?? 1;
+  const url = new URL(script, import.meta.url);
+  if (realpathSync(process.execPath) === realpathSync(node)) {
+    module.enableCompileCache(`${modules}${sep}.cache${sep}code`);
+    await import(url.href);
+  } else {
+    process.exitCode =
+      spawnSync(node, [fileURLToPath(url), ...process.argv.slice(2)], { stdio: "inherit" }).status ?? 1;
+  }
 }
