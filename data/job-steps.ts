@@ -4,9 +4,9 @@ import { BACKEND_ERROR_CODES, type BackendErrorCode } from "#core/errors.ts";
 import { MoneyAmount, Sha256Hex, SkillId, TokenUsage } from "#core/values.ts";
 import { STEP_STATUSES, type StepStatus } from "#core/vocabularies.ts";
 import { flag, integer, type Row, sql, text, textOrNull, transaction, word } from "./database.ts";
-import { InvalidInputError, JobFinishedError, JobNotFoundError } from "./errors.ts";
+import { InvalidInputError, JobFinishedError } from "./errors.ts";
 import { accepts, checkFields, isPositiveInteger, matches } from "./input.ts";
-import { findJobOrThrow, isFinalJobStatus } from "./jobs.ts";
+import { findJob, findJobOrThrow, isFinalJobStatus } from "./jobs.ts";
 import { toIsoTimestamp } from "./stored-text.ts";
 
 export type JobStepRecord = {
@@ -68,13 +68,9 @@ export function findJobStep(db: DatabaseSync, id: number) {
 }
 
 export function readJobWithSteps(db: DatabaseSync, id: string) {
-  try {
-    const steps = sql(db, "SELECT * FROM job_step WHERE job_id = ? ORDER BY seq, attempt").all(id).map(toStep);
-    return { job: findJobOrThrow(db, id), steps };
-  } catch (error) {
-    if (error instanceof JobNotFoundError) return null;
-    throw error;
-  }
+  const job = findJob(db, id);
+  const steps = sql(db, "SELECT * FROM job_step WHERE job_id = ? ORDER BY seq, attempt").all(id).map(toStep);
+  return job && { job, steps };
 }
 
 type NewStep = {

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { listAuditEntries } from "./audit.ts";
 import { findJobStep, finishJobStep, readJobWithSteps, type StepOutcome, startJobStep } from "./job-steps.ts";
 import { countActiveJobs, insertJob, listJobs, setJobStatus } from "./jobs.ts";
+import { removeProject } from "./project-removal.ts";
 import { insertProject, updateProjectArchived } from "./projects.ts";
 import { testStore } from "./test-store.ts";
 
@@ -65,6 +66,18 @@ test("a step is one attempt at one call", () => {
   expect(readJobWithSteps(db, "none")).toBeNull();
   setJobStatus(db, job.id, "cancelled", at);
   expect(() => startJobStep(db, { ...call, attempt: 2 }, at)).toThrow("is already cancelled");
+});
+
+test("a call that outlives its project does not end the step of another job", () => {
+  const { db, projectId, newJob, job } = storeWithJob();
+  const call = { seq: 1, skillId: "k12.exam.items" };
+  const lost = startJobStep(db, { ...call, jobId: job.id }, at);
+  setJobStatus(db, job.id, "cancelled", at);
+  removeProject(db, projectId, actor);
+  const project = insertProject(db, { level: "k12", name: "Văn" }, actor);
+  const other = startJobStep(db, { ...call, jobId: insertJob(db, { ...newJob, projectId: project.id }, actor).id }, at);
+  expect(() => finishJobStep(db, lost.id, { kind: "cancelled" }, later)).toThrow("invalid input: stepId");
+  expect(findJobStep(db, other.id)).toEqual(other);
 });
 
 const done = { kind: "done", promptVersion: hex, usage, amount: null } as const;

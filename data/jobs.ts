@@ -79,10 +79,15 @@ export function insertJob(db: DatabaseSync, job: NewJob, actor: AuditActor) {
   return findJobOrThrow(db, id);
 }
 
-export function findJobOrThrow(db: DatabaseSync, id: string) {
+export function findJob(db: DatabaseSync, id: string) {
   const row = sql(db, "SELECT * FROM job WHERE id = ?").get(id);
-  if (!row) throw new JobNotFoundError(id);
-  return toJob(row);
+  return row ? toJob(row) : null;
+}
+
+export function findJobOrThrow(db: DatabaseSync, id: string) {
+  const job = findJob(db, id);
+  if (!job) throw new JobNotFoundError(id);
+  return job;
 }
 
 /** A job that is done or cancelled stays so. Only a queued job has a reason to wait. */

@@ -92,8 +92,9 @@ CREATE TABLE job (
 CREATE INDEX job_by_project ON job (project_id, status);
 CREATE INDEX job_by_status ON job (status);
 
+-- A call that outlives its project ends its step by id: an id is never given twice.
 CREATE TABLE job_step (
-  id INTEGER PRIMARY KEY,
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
   job_id TEXT NOT NULL REFERENCES job (id) ON DELETE CASCADE,
   seq INTEGER NOT NULL CHECK (seq >= 1),
   attempt INTEGER NOT NULL CHECK (attempt >= 1),
