@@ -25,6 +25,13 @@ export function parseInput<Output>(schema: z.ZodType<Output>, value: unknown, na
   throw new InvalidInputError([[name, ...(checked.error.issues[0]?.path ?? [])].join(".")]);
 }
 
+/** The record as its schema reads it. A refusal names every bad field once, in the order of the schema. */
+export function parseRecord<Output>(schema: z.ZodType<Output>, record: unknown): Output {
+  const checked = schema.safeParse(record);
+  if (checked.success) return checked.data;
+  throw new InvalidInputError([...new Set(checked.error.issues.map((issue) => String(issue.path[0])))]);
+}
+
 export const matches = (pattern: RegExp, value: unknown) => typeof value === "string" && pattern.test(value);
 
 export const isPositiveInteger = (value: unknown) => Number.isSafeInteger(value) && Number(value) >= 1;

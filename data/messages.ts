@@ -9,8 +9,7 @@ import { codePointLength } from "#core/text.ts";
 import { ErrorCodeText, JobId, MoneyAmount, TokenUsage } from "#core/values.ts";
 import { count, flag, integer, type Row, sql, text, textOrNull, transaction, word } from "./database.ts";
 import { InvalidInputError } from "./errors.ts";
-import { checkFields, isPositiveInteger } from "./input.ts";
-import { parseRecord } from "./input-record.ts";
+import { checkFields, isPositiveInteger, parseRecord } from "./input.ts";
 import { readJson } from "./json-column.ts";
 import { toIsoTimestamp } from "./stored-text.ts";
 

@@ -4,7 +4,7 @@ import { z } from "zod";
 import { StandardsStamp } from "#core/artifact.ts";
 import { Count } from "#core/values.ts";
 import { integer, type Row, sql, text, textOrNull, word } from "./database.ts";
-import { parseRecord } from "./input-record.ts";
+import { parseRecord } from "./input.ts";
 import { toIsoTimestamp } from "./stored-text.ts";
 
 const PackCheck = z.object({
