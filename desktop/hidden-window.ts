@@ -48,33 +48,32 @@ export async function HiddenWindow(browser: Browser, options: HiddenWindowOption
 
   let serve: Serve = () => undefined;
   let home = "";
-  let end: string | undefined;
-  const listeners = new Set<(reason: string) => void>();
-  function finish(reason: string) {
-    if (end !== undefined) return;
-    end = reason;
-    for (const listener of listeners) listener(reason);
-  }
+  const { promise: ended, resolve: finish } = Promise.withResolvers<string>();
+  /** Work that the window's end interrupts fails at once, whether or not the browser says so. */
+  const whileOpen = <T>(work: Promise<T>) =>
+    Promise.race([work, ended.then((reason) => Promise.reject<T>(new Error(`The window ended: ${reason}.`)))]);
   page.on("Inspector.targetCrashed", () => finish("crashed"));
   root.on("Target.detachedFromTarget", (gone) => gone.sessionId === sessionId && finish("closed"));
   browser.ended.then(() => finish("killed"));
 
-  page.tell("Inspector.enable");
-  page.tell("Page.enable");
-  page.tell("Emulation.setDeviceMetricsOverride", {
-    width: options.width,
-    height: options.height,
-    deviceScaleFactor: options.scale ?? 1,
-    mobile: false,
-  });
+  await Promise.all([
+    page.send("Inspector.enable"),
+    page.send("Page.enable"),
+    page.send("Emulation.setDeviceMetricsOverride", {
+      width: options.width,
+      height: options.height,
+      deviceScaleFactor: options.scale ?? 1,
+      mobile: false,
+    }),
+  ]);
 
   async function load(url: string, answer: Serve) {
     home = url;
     serve = answer;
     const loaded = new Promise<void>((resolve) => page.on("Page.loadEventFired", () => resolve()));
-    const { errorText } = await page.send("Page.navigate", { url });
+    const { errorText } = await whileOpen(page.send("Page.navigate", { url }));
     if (errorText) throw new Error(`The page did not load: ${errorText}`);
-    await loaded;
+    await whileOpen(loaded);
   }
 
   return {
@@ -98,30 +97,26 @@ export async function HiddenWindow(browser: Browser, options: HiddenWindowOption
     loadText: (html: string) => load(`${ORIGIN}/`, servePage(html)),
 
     /** The value of an expression in the page, once its promise has settled. Only JSON values cross. */
-    evaluate: (expression: string) => evaluate(page, expression),
+    evaluate: (expression: string) => whileOpen(evaluate(page, expression)),
 
     /** Prints with the page's own CSS page size, backgrounds included. */
     async printToPdf(): Promise<Uint8Array> {
-      const { data } = await page.send("Page.printToPDF", { preferCSSPageSize: true, printBackground: true });
+      const { data } = await whileOpen(
+        page.send("Page.printToPDF", { preferCSSPageSize: true, printBackground: true }),
+      );
       return Buffer.from(data, "base64");
     },
 
     /** A PNG of the viewport, or of its first `width` × `height` CSS pixels. */
     async capture(size?: { width: number; height: number }): Promise<Uint8Array> {
       const clip = size && { x: 0, y: 0, ...size, scale: 1 };
-      const { data } = await page.send("Page.captureScreenshot", {
-        format: "png",
-        clip,
-        captureBeyondViewport: !!clip,
-      });
+      const shot = page.send("Page.captureScreenshot", { format: "png", clip, captureBeyondViewport: !!clip });
+      const { data } = await whileOpen(shot);
       return Buffer.from(data, "base64");
     },
 
-    /** Calls the listener once, with the reason: "closed", "crashed" or "killed". */
-    onEnd(listener: (reason: string) => void) {
-      if (end === undefined) listeners.add(listener);
-      else listener(end);
-    },
+    /** Settles with the reason when the window has ended: "closed", "crashed" or "killed". */
+    ended,
 
     /** Ends the page's process by force, whatever it is doing. */
     crash: () => page.tell("Page.crash"),

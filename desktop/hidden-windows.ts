@@ -27,9 +27,6 @@ export function HiddenWindows(options: Omit<BrowserOptions, "headless" | "app" |
 
   async function start() {
     const browser = await startBrowser({ ...browserOptions, headless: true, flags: FLAGS });
-    browser.ended.then(() => {
-      running = undefined;
-    });
     await browser.ready;
     browser.browser.tell("Browser.setDownloadBehavior", { behavior: "deny" });
     await answerRequests(browser.browser, async ({ url, frame, from }) => {
@@ -41,7 +38,9 @@ export function HiddenWindows(options: Omit<BrowserOptions, "headless" | "app" |
 
   async function close() {
     clearTimeout(idle);
-    const browser = await running?.catch(() => undefined);
+    const closing = running;
+    running = undefined;
+    const browser = await closing?.catch(() => undefined);
     await browser?.close();
   }
 
@@ -50,18 +49,26 @@ export function HiddenWindows(options: Omit<BrowserOptions, "headless" | "app" |
     if (windows.size === 0 && opening === 0) idle = setTimeout(close, idleMs).unref();
   }
 
+  /** The running browser, or a new one when there is none or it died. */
+  function browser() {
+    if (running) return running;
+    const started = start();
+    running = started;
+    const forget = () => {
+      if (running === started) running = undefined;
+    };
+    started.then(({ ended }) => ended).then(forget, forget);
+    return started;
+  }
+
   return {
     async open(window: HiddenWindowOptions): Promise<HiddenWindow> {
       clearTimeout(idle);
       opening += 1;
       try {
-        running ??= start().catch((error) => {
-          running = undefined;
-          throw error;
-        });
-        const opened = await HiddenWindow(await running, window);
+        const opened = await HiddenWindow(await browser(), window);
         windows.set(opened.frame, opened);
-        opened.onEnd(() => {
+        opened.ended.then(() => {
           windows.delete(opened.frame);
           closeWhenIdle();
         });

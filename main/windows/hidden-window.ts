@@ -8,8 +8,8 @@ export interface HiddenWindow {
   printToPdf(): Promise<Uint8Array>;
   /** A PNG of the viewport, or of its first `width` × `height` CSS pixels. */
   capture(size?: { width: number; height: number }): Promise<Uint8Array>;
-  /** Calls the listener once, with the reason why the window ended. */
-  onEnd(listener: (reason: string) => void): void;
+  /** Settles with the reason when the window has ended. */
+  ended: Promise<string>;
   crash(): void;
   destroy(): void;
 }

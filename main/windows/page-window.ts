@@ -73,7 +73,7 @@ export const openPageWindow = (open: OpenHiddenWindow, page: string) => (): Page
   async function start() {
     window = await open({ width: 800, height: 600 });
     if (end) window.destroy();
-    window.onEnd(finish);
+    window.ended.then(finish);
     await window.loadFile(page, { withFolder: true });
     if ((await window.evaluate("globalThis.lxPagesReady === true")) !== true) {
       throw new Error("the page window did not start");

@@ -1,0 +1,64 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { startBrowser } from "./browser.ts";
+import { findBrowser } from "./find-browser.ts";
+
+const folders: string[] = [];
+function newProfile() {
+  folders.push(mkdtempSync(join(tmpdir(), "browser-")));
+  return folders.at(-1)!;
+}
+afterEach(() => {
+  for (const folder of folders.splice(0))
+    rmSync(folder, { recursive: true, force: true, maxRetries: 9, retryDelay: 100 });
+});
+
+const isRunning = (pid: number) => {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+};
+
+test("an application that is killed leaves no browser behind, and the next start is clean", async () => {
+  const profile = newProfile();
+  const script = `
+    import { startBrowser } from ${JSON.stringify(join(import.meta.dirname, "browser.ts"))};
+    const browser = await startBrowser(${JSON.stringify({ executable: findBrowser(), profile, headless: true, app: "data:,x" })});
+    await browser.ready;
+    console.log("ready");`;
+  const application = spawn(process.execPath, ["--input-type=module", "-e", script], {
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  await once(application.stdout, "data");
+  const pid = Number(readlinkSync(join(profile, "SingletonLock")).split("-").at(-1));
+  expect(isRunning(pid)).toBe(true);
+  application.kill("SIGKILL");
+  // The next start waits for the old browser's end by itself.
+  const next = await startBrowser({ executable: findBrowser(), profile, headless: true });
+  await next.ready;
+  await expect.poll(() => isRunning(pid), { timeout: 5000 }).toBe(false);
+  await next.close();
+});
+
+test("a lock that a crash left under another computer's name does not keep the browser from starting", async () => {
+  const profile = newProfile();
+  symlinkSync(`old-name-${process.pid}`, join(profile, "SingletonLock"));
+  const browser = await startBrowser({ executable: findBrowser(), profile, headless: true });
+  await browser.ready;
+  await browser.close();
+});
+
+test.each([
+  ["a program that is no browser", { executable: "/bin/false" }, "ended"],
+  ["a path that does not exist", { executable: "/nowhere" }, "ended"],
+  ["no display", { executable: findBrowser(), headless: false, env: {} }, "display"],
+])("%s is told", async (_, options, reason) => {
+  const started = startBrowser({ profile: newProfile(), headless: true, ...options }).then(({ ready }) => ready);
+  await expect(started).rejects.toMatchObject({ name: "BrowserError", reason });
+});
