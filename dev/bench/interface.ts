@@ -74,7 +74,9 @@ export const interfaceRows: Row[] = [
               requestAnimationFrame(() => setTimeout(resolve));
             });
             observer.observe(document.body, { childList: true, subtree: true });
-            [...document.querySelectorAll("button")].find((button) => button.textContent === "Dự án")!.click();
+            const projects = [...document.querySelectorAll("button")].find((button) => button.textContent === "Dự án")!;
+            projects.focus();
+            projects.click();
           }),
       );
       clock.stop();

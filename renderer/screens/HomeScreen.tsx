@@ -24,6 +24,9 @@ export function HomeScreen() {
   const [partOfDay] = useState(() => timeOfDayWords[timeOfDay(new Date())]);
   const actions = useAssistantActions();
   const { data } = useCommandQuery("listRecentProjects", { limit: recentProjectsOnHome }, { domains: ["projects"] });
+  // Projects that are archived, or were never opened, are not among the recent ones.
+  const noneRecent = data?.rows.length === 0;
+  const { data: store } = useCommandQuery("getStoreSummary", {}, { domains: ["projects"], skip: !noneRecent });
   usePublishScreenContext(homeScreenContext({ recent: data?.rows ?? [] }));
 
   return (
@@ -38,7 +41,7 @@ export function HomeScreen() {
             Xem tất cả
           </Button>
         </header>
-        {data?.rows.length === 0 && (
+        {noneRecent && store?.projects === 0 && (
           <EmptyState
             sentence={appTexts.noProjects}
             action={

@@ -42,6 +42,7 @@ export function ProjectsScreen({ route }: { route: Route }) {
   });
   const counts = data?.counts;
   const total = counts && counts.all + counts.archived;
+  const emptySentence = total === 0 ? appTexts.noProjects : data?.rows.length === 0 && appTexts.noMatch(data.searched);
 
   const [creating, setCreating] = useState(false);
   const [deleting, setDeleting] = useState<CommandOutput<"getProject">>();
@@ -138,11 +139,9 @@ export function ProjectsScreen({ route }: { route: Route }) {
       {!data && (error ? <ErrorState message={errorMessage(error.code, error)} onRetry={reload} /> : <Loading />)}
       {data && (
         <div className="lx-projects__list" aria-busy={loading}>
-          {total === 0 ? (
-            <EmptyState sentence={appTexts.noProjects} />
-          ) : data.rows.length === 0 ? (
-            <EmptyState sentence={appTexts.noMatch(data.searched)} />
-          ) : (
+          {/* A search that finds nothing says so aloud. */}
+          <div role="status">{emptySentence && <EmptyState sentence={emptySentence} />}</div>
+          {!emptySentence && (
             <ul className="lx-projects__grid" aria-label="Danh sách dự án">
               {data.rows.map((row) => (
                 <ProjectCard key={row.id} row={row} onArchive={toggleArchived} onDelete={askToDelete} />

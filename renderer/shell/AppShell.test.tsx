@@ -147,6 +147,31 @@ test("beside a document the rail gives way to the path back", async () => {
   expect(screen.getByRole("complementary")).toBeDefined();
 });
 
+test("the home screen speaks of no projects only when there are none, and then leads to the first", async () => {
+  const { bridge } = openShell({ hash: "#/settings" });
+  bridge.handlers.listRecentProjects = () => ({ rows: [] });
+  const { getStoreSummary } = bridge.handlers;
+  const sentence = "Chưa có dự án nào trên máy này.";
+  await userEvent.click(screen.getByRole("button", { name: "Trang chủ" }));
+  await waitFor(() => expect(bridge.inputsOf("getStoreSummary").length).toBeGreaterThan(1));
+  expect(screen.queryByText(sentence)).toBeNull();
+
+  bridge.handlers.getStoreSummary = async (input) => ({ ...(await getStoreSummary!(input)), projects: 0 });
+  await act(async () => bridge.emit("projects"));
+  await userEvent.click(await screen.findByRole("button", { name: "Tạo dự án" }));
+  expect(screen.getByText(sentence)).toBeDefined();
+  expect(screen.getByRole("dialog", { name: "Tạo dự án" })).toBeDefined();
+});
+
+test("deleting the open project leads back to the list, whose heading has the focus", async () => {
+  openShell({ hash: `#/projects/${project.id}` });
+  await userEvent.click(await screen.findByRole("button", { name: `Thao tác khác với ${project.name}` }));
+  await userEvent.click(screen.getByRole("menuitem", { name: "Xoá dự án" }));
+  await userEvent.click(screen.getByRole("button", { name: "Xoá" }));
+  expect(await screen.findByText("Chưa có dự án nào trên máy này.")).toBeDefined();
+  expect(document.activeElement).toBe(screen.getByRole("heading", { name: "Dự án" }));
+});
+
 test("the AI budget is mentioned on one visit of the home screen for each level", async () => {
   const usage = (level: "near" | "over") =>
     ({

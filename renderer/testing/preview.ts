@@ -22,6 +22,7 @@ Object.assign(
   handlers,
   projectHandlers(projects, () => bridge.emit("projects")),
 );
+machine.summary.projects = projects.length;
 bridge.delay = Number(options.get("delay") ?? 0);
 for (const command of options.get("fail")?.split(",") ?? []) {
   Object.assign(bridge.handlers, {
