@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { expect, test } from "vitest";
-import type { Said } from "./crash-writer.ts";
+import type { Holds, Said } from "./crash-writer.ts";
 import { readStoredFile } from "./files.ts";
 import { openStoreDatabase } from "./open.ts";
 import { MIGRATIONS_DIR, testFolder } from "./test-store.ts";
@@ -16,26 +16,34 @@ async function killedWriter(folder: string, things: number) {
   const said: Said[] = [];
   for await (const line of createInterface(writer.stdout)) {
     said.push(JSON.parse(line));
-    if (said.length === things) setTimeout(() => writer.kill("SIGKILL"), Math.random() * 60);
+    if (said.length === things) setTimeout(() => writer.kill("SIGKILL"), Math.random() * 40);
   }
   return said;
 }
 
-/** The files of each project, as the store has them after the kill; fails when the store is not whole. */
+/** What each project holds after the kill; fails when the store is not whole. */
 function readWholeStore(folder: string) {
   const db = openStoreDatabase(join(folder, "store"), MIGRATIONS_DIR);
   try {
     expect(db.prepare("PRAGMA integrity_check").all()).toEqual([{ integrity_check: "ok" }]);
     expect(db.prepare("PRAGMA foreign_key_check").all()).toEqual([]);
     for (const { sha256 } of db.prepare("SELECT sha256 FROM file_object").all()) readStoredFile(db, String(sha256));
+    const chunks = db.prepare("SELECT seq AS rowid FROM document_chunk ORDER BY seq").all();
+    for (const table of ["chunk_search_exact", "chunk_search_fold"]) {
+      db.exec(`INSERT INTO ${table} (${table}) VALUES ('integrity-check')`);
+      expect(db.prepare(`SELECT rowid FROM ${table} ORDER BY rowid`).all()).toEqual(chunks);
+    }
     const projects = db.prepare(
-      `SELECT project.id, sha256, action FROM project
-       LEFT JOIN file_ref ON file_ref.project_id = project.id LEFT JOIN audit_trail ON subject_id = project.id`,
+      `SELECT project.id, revision, json_array_length(model_json, '$.questions') AS questions, document.sha256 AS file,
+              (SELECT count(*) FROM document_chunk WHERE document_id = document.id) AS chunks,
+              (SELECT count(*) FROM audit_trail WHERE project_id = project.id) AS audited
+       FROM project LEFT JOIN artifact ON artifact.project_id = project.id
+       LEFT JOIN artifact_version ON artifact_id = artifact.id LEFT JOIN document ON document.project_id = project.id`,
     );
     return new Map(
-      projects.all().map(({ id, sha256, action }) => {
-        expect(action).toBe("project_create");
-        return [id, sha256];
+      projects.all().map(({ id, questions, audited, ...holds }) => {
+        expect([questions, audited]).toEqual([holds.revision, 1 + Number(holds.revision)]);
+        return [id, holds as Required<Holds>];
       }),
     );
   } finally {
@@ -44,17 +52,23 @@ function readWholeStore(folder: string) {
 }
 
 async function killAgainAndAgain(folder: string) {
-  const acknowledged = new Map<string, string>();
+  const acknowledged = new Map<string, Holds>();
   for (let kill = 0; kill < 4; kill += 1) {
-    // The first kill may come while the store is still being made, the others while it is changed.
-    const said = await killedWriter(folder, kill === 0 ? 1 : 2);
-    for (const { stored, file, removing } of said) {
-      if (stored && file) acknowledged.set(stored, file);
+    // The first kill may come while the store is still being made, the others anywhere in three rounds of changes.
+    const said = await killedWriter(folder, kill === 0 ? 1 : 2 + Math.floor(Math.random() * 20));
+    for (const { stored, holds, removing } of said) {
+      if (stored) acknowledged.set(stored, { ...acknowledged.get(stored), ...holds });
       if (removing) acknowledged.delete(removing);
     }
 
     const found = readWholeStore(folder);
-    for (const [project, file] of acknowledged) expect(found.get(project)).toBe(file);
+    for (const [project, { file, revision = 0, chunks = 0 }] of acknowledged) {
+      const holds = found.get(project)!;
+      if (file) expect(holds.file).toBe(file);
+      // The next change may have been stored too, just before its writer could say so.
+      expect(holds.revision - revision).toBeOneOf([0, 1]);
+      expect(holds.chunks - chunks).toBeOneOf([0, 1]);
+    }
     // All removals but the last were acknowledged before the kill.
     for (const { removed } of said) if (removed) expect(found.has(removed)).toBe(false);
 
