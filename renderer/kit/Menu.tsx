@@ -102,6 +102,7 @@ export function Menu({
               type="button"
               role="menuitem"
               className="ui-menu__item"
+              tabIndex={-1}
               disabled={item.disabled}
               onClick={() => {
                 close();

@@ -4,6 +4,7 @@ import userEvent from "@testing-library/user-event";
 import { type ReactNode, useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { ConfirmDialog } from "./ConfirmDialog.tsx";
+import { Menu } from "./Menu.tsx";
 import { Modal } from "./Modal.tsx";
 
 afterEach(cleanup);
@@ -75,6 +76,19 @@ test("Tab goes round over what can be reached and passes by the rest", async () 
   await user.tab({ shift: true });
   await user.tab({ shift: true });
   expect(button("close form")).toBe(document.activeElement);
+});
+
+test("Tab leaves a menu at the end of a dialog for the dialog's beginning", async () => {
+  const user = userEvent.setup();
+  render(
+    <Modal labelledBy="x" onRequestClose={() => {}}>
+      <input aria-label="first" />
+      <Menu label="…" accessibleLabel="Actions" items={[{ id: "copy", label: "Copy", onSelect() {} }]} />
+    </Modal>,
+  );
+  await user.click(button("Actions"));
+  await user.tab();
+  expect(screen.getByRole("textbox")).toBe(document.activeElement);
 });
 
 test("Without anything to focus, the dialog itself holds the focus", async () => {

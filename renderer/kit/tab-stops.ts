@@ -1,10 +1,13 @@
-const FOCUSABLE = 'button, [href], input, select, textarea, [tabindex]:not([tabindex="-1"])';
+const FOCUSABLE = "button, [href], input, select, textarea, [tabindex]";
 
 /** Where Tab stops inside a panel, in order. The browser passes by what is hidden, and stops once in a group of radios. */
 export function tabStops(panel: HTMLElement) {
   const reachable = [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     (element) =>
-      !element.matches(":disabled") && element.getAttribute("aria-hidden") !== "true" && !element.closest("[hidden]"),
+      element.tabIndex >= 0 &&
+      !element.matches(":disabled") &&
+      element.getAttribute("aria-hidden") !== "true" &&
+      !element.closest("[hidden]"),
   );
   const radios = reachable.filter((element) => element instanceof HTMLInputElement && element.type === "radio");
   return reachable.filter((element) => !radios.includes(element) || element === stopInGroup(element, radios));
