@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import {
-  coverStyle,
   formatDecimal,
   formatInteger,
   formatMoneyRounded,
@@ -40,13 +39,6 @@ test.each([
   ["", "LX"],
   ["!? …", "LX"],
 ])("initials of “%s”", (name, letters) => expect(initials(name)).toBe(letters));
-
-test("a cover follows from the text", () => {
-  expect(coverStyle("")).toBe("exam");
-  // 97 × 31 + 98 = 3105, and 3105 mod 6 = 3
-  expect(coverStyle("ab")).toBe("solve");
-  expect(coverStyle("0a1b2c3d-0000-4000-8000-00000000000a")).toBe("lesson");
-});
 
 test("a profile without a name shows the account's", () => {
   const profile = { name: null, honorific: "co", avatar: null } as const;

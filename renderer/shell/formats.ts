@@ -47,15 +47,3 @@ export function initials(name: string) {
   const letters = words.slice(0, 2).map((word) => [...word][0]!.toUpperCase());
   return letters.join("") || "LX";
 }
-
-export const COVER_STYLES = ["exam", "lesson", "deck", "solve", "research", "quiz"] as const;
-export type CoverStyle = (typeof COVER_STYLES)[number];
-
-export const coverClass = (style: CoverStyle) => `lx-cover lx-cover--${style}`;
-
-/** The same text always has the same cover. */
-export function coverStyle(text: string): CoverStyle {
-  let hash = 0;
-  for (let index = 0; index < text.length; index += 1) hash = (Math.imul(hash, 31) + text.charCodeAt(index)) >>> 0;
-  return COVER_STYLES[hash % COVER_STYLES.length]!;
-}
