@@ -1,18 +1,16 @@
 /** Dates and times as teachers read them, in Vietnam time whatever the clock of the machine. */
 import { VIETNAM_OFFSET_MS } from "#core/values.ts";
 
-const INSTANT_PATTERN = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.(\d{1,6}))?Z$/;
+const INSTANT_PATTERN = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d{1,6})?Z$/;
 
 /** The milliseconds since 1970 of an instant as records hold it. */
 export function parseInstant(text: string) {
-  const fraction = INSTANT_PATTERN.exec(text)?.[1] ?? "";
-  const seconds = text.slice(0, 19);
-  const instant = INSTANT_PATTERN.test(text) ? new Date(`${seconds}.${fraction.padEnd(3, "0").slice(0, 3)}Z`) : null;
+  const instant = INSTANT_PATTERN.test(text) ? Date.parse(text) : Number.NaN;
   // A day or hour that does not exist is refused, or moves on to the next.
-  if (!instant || Number.isNaN(instant.getTime()) || !instant.toISOString().startsWith(seconds)) {
+  if (Number.isNaN(instant) || !new Date(instant).toISOString().startsWith(text.slice(0, 19))) {
     throw new RangeError(`not an ISO instant: ${text}`);
   }
-  return instant.getTime();
+  return instant;
 }
 
 /** Read its fields as UTC. */

@@ -84,7 +84,6 @@ export function installFakeBridge(handlers: FakeHandlers = {}) {
   Object.defineProperty(globalThis, "lessora", { value: bridge, configurable: true, enumerable: true });
   return fake;
 }
-export type FakeBridge = ReturnType<typeof installFakeBridge>;
 
 function listen<Listener>(listeners: Set<Listener>, listener: Listener) {
   listeners.add(listener);
