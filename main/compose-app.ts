@@ -21,7 +21,7 @@ import { createUpdateState } from "./updates/update-state.ts";
 export function composeApp(inputs: CoreInputs) {
   const tables: HandlerTable[] = [];
   /** Run once the window is open, in this order; none waits for the work that another one starts. */
-  const startHooks: (() => void)[] = [];
+  const startHooks: (() => unknown)[] = [];
   /** Awaited one by one from the last to the first: what was built on others stops before them. */
   const stopHooks: (() => unknown)[] = [];
   /** Awaited one by one in this order, before the store is wiped. */
@@ -44,7 +44,8 @@ export function composeApp(inputs: CoreInputs) {
 
   tables.push(settingsCommands({ core }));
 
-  startHooks.push(standards.get);
+  // The check takes a tenth of a second, in which the first screen would wait for its data.
+  startHooks.push(() => setTimeout(standards.get, 1000).unref());
 
   tables.push(projectCommands({ core }));
 

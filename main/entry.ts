@@ -1,20 +1,13 @@
 /**
  * The program's first file. It opens the browser as soon as it knows that the application does not run yet, and loads
- * everything else while the browser starts.
+ * everything else while the browser starts: hence the imports where they are used.
  */
 import { enableCompileCache } from "node:module";
 import { join } from "node:path";
-import { bridge } from "#bridge/bridge.ts";
-import { type AppWindow, blankPage, openWindow } from "#desktop/app-window.ts";
-import { startBrowser } from "#desktop/browser.ts";
-import { serveFolder } from "#desktop/files.ts";
-import { findBrowser } from "#desktop/find-browser.ts";
-import { takeInstance } from "#desktop/os/instance.ts";
-import { takeAccount } from "./account.ts";
-import { userDataFolder } from "./app-paths.ts";
+import type { AppWindow } from "#desktop/app-window.ts";
+import type { Browser } from "#desktop/browser.ts";
 
 const PAGE = "https://app.lessora.invalid/index.html";
-const SCHEMES = ["lx-deck"];
 
 interface StartOptions {
   userData: string;
@@ -23,41 +16,51 @@ interface StartOptions {
 
 /** Answers undefined when the application runs already; its window was brought to the front then. */
 export async function start({ userData, headless }: StartOptions) {
+  enableCompileCache(join(userData, "cache", "code"));
+  const { takeAccount } = await import("./account.ts");
   const account = takeAccount(process.env);
+  const { takeInstance } = await import("#desktop/os/instance.ts");
   let onSecondStart = () => {};
   const instance = await takeInstance(userData, () => onSecondStart());
   if (!instance) return undefined;
 
-  const executable = findBrowser();
-  const language = "vi";
-  const app = blankPage("Lessora");
-  const browser = await startBrowser({ executable, profile: join(userData, "browser"), headless, language, app });
+  let browser: Browser | undefined;
   try {
-    enableCompileCache(join(userData, "cache", "code"));
+    const { findBrowser } = await import("#desktop/find-browser.ts");
+    const { startBrowser } = await import("#desktop/browser.ts");
+    const program = { executable: findBrowser(process.env.LESSORA_BROWSER), language: "vi" };
+    const app = "data:text/html,<title>Lessora</title>";
+    const visible = await startBrowser({ ...program, profile: join(userData, "browser"), headless, app });
+    browser = visible;
+
     const { startApp } = await import("./start-app.ts");
     const { isPackaged } = await import("./build-settings.ts");
     const { interfacePolicy } = await import("./windows/main-window.ts");
+    const { bridge } = await import("#bridge/bridge.ts");
+    const { openWindow } = await import("#desktop/app-window.ts");
+    const { serveFolder } = await import("#desktop/files.ts");
     const { HiddenWindows } = await import("#desktop/hidden-windows.ts");
-    const { OsEncryption } = await import("#desktop/os/encryption.ts");
     const { copyText } = await import("#desktop/os/clipboard.ts");
     const { showOpenDialog, showSaveDialog } = await import("#desktop/os/dialogs.ts");
-    const { showInFolder } = await import("#desktop/os/show-in-folder.ts");
+    const { OsEncryption } = await import("#desktop/os/encryption.ts");
     const { relaunchOnExit } = await import("#desktop/os/relaunch.ts");
+    const { showInFolder } = await import("#desktop/os/show-in-folder.ts");
 
     let window: AppWindow;
-    const hidden = HiddenWindows({ executable, profile: join(userData, "hidden-browser"), language });
+    const hidden = HiddenWindows({ ...program, profile: join(userData, "hidden-browser") });
     const running = await startApp(
       {
         encryption: OsEncryption(
           isPackaged ? { service: "Lessora", account: "secrets" } : { keyFile: join(userData, "key") },
         ),
         openWindow: async (options) => {
-          window = await openWindow(browser, {
+          const development = !isPackaged;
+          window = await openWindow(visible, {
             ...options,
             page: PAGE,
-            schemes: SCHEMES,
+            schemes: ["lx-deck"],
             preload: bridge,
-            development: !isPackaged,
+            development,
           });
           return window;
         },
@@ -74,9 +77,15 @@ export async function start({ userData, headless }: StartOptions) {
       { userData, account },
     );
     onSecondStart = running.onSecondStart;
-    return { ...running, browser };
+    const ended = running.ended.then(hidden.close).then(instance.release);
+    const quit = () => {
+      running.quit();
+      return ended;
+    };
+    return { browser: visible, ended, quit };
   } catch (error) {
-    browser.kill();
+    browser?.kill();
+    instance.release();
     throw error;
   }
 }
@@ -87,6 +96,12 @@ export async function main(options: StartOptions) {
     const app = await start(options);
     if (app) {
       for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, app.quit);
+      const { reportDiagnostic, reportOnConsole } = await import("./diagnostics.ts");
+      // A fault in work that nobody waits for must not take the teacher's window away.
+      process.on("uncaughtException", (error) => {
+        reportOnConsole("unexpected failure", error);
+        reportDiagnostic({ area: "process", step: "uncaught", error });
+      });
       await app.ended;
     }
   } catch (error) {
@@ -98,4 +113,7 @@ export async function main(options: StartOptions) {
   process.exit(0);
 }
 
-if (import.meta.main) await main({ userData: userDataFolder() });
+if (import.meta.main) {
+  const { userDataFolder } = await import("./app-paths.ts");
+  await main({ userData: userDataFolder() });
+}

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { MigrationFailedError, StoreMissingError, StoreOpenError } from "#data/errors.ts";
+import { BrowserError } from "#desktop/browser-error.ts";
 import { CodedError } from "./coded-error.ts";
 import { startupFailureText } from "./start-failure.ts";
 
@@ -11,6 +12,8 @@ test.each([
   [new StoreOpenError("/x"), "(mã store_open)"],
   [new TypeError("của cô Lan"), "(mã TypeError)"],
   ["của cô Lan", "(mã Error)"],
+  [new BrowserError("old", "Chrome/99"), "Cập nhật Chrome"],
+  [new BrowserError("silent"), "(mã BrowserError)"],
 ])("%o is worded for the teacher", (error, words) => {
   expect(startupFailureText(error)).toContain(words);
 });

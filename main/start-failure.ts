@@ -25,8 +25,22 @@ const STORE_TEXTS = [
   ],
 ] as const;
 
+/** By the reason that the desktop gives for a window that it cannot open. */
+const BROWSER_TEXTS: Record<string, string> = {
+  missing:
+    "Máy này chưa có Chrome, Edge hay Chromium để mở cửa sổ Lessora. Cài một trong các trình duyệt đó rồi mở lại app.",
+  old: "Trình duyệt trên máy này quá cũ để mở cửa sổ Lessora. Cập nhật Chrome, Edge hoặc Chromium rồi mở lại app.",
+  policy:
+    "Quản trị viên máy này không cho ứng dụng khác dùng trình duyệt (chính sách RemoteDebuggingAllowed). Nhờ quản trị viên cho phép rồi mở lại app.",
+  busy: "Cửa sổ Lessora lần trước chưa đóng hẳn. Chờ ít phút rồi mở lại app.",
+};
+
 /** What the teacher reads when the application cannot start. */
 export function startupFailureText(error: unknown) {
+  if (error instanceof Error && error.name === "BrowserError" && "reason" in error) {
+    const text = BROWSER_TEXTS[String(error.reason)];
+    if (text) return text;
+  }
   const known = STORE_TEXTS.find(([type]) => error instanceof type);
   if (known) return known[1];
   const coded = error instanceof CodedError || error instanceof StoreError;
