@@ -78,11 +78,15 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   const root = browser.browser;
   let main = "";
   let shown = "";
+  /** Settles when the page will find its channel and its guard. */
+  const prepared = Promise.withResolvers<unknown>();
 
   answerRequests(root, async ({ url: written, frame, from }) => {
     const url = ownAddress(written, options.schemes ?? []);
     if (from !== undefined && frame === main) {
       if (withoutQuery(url) !== home) return undefined;
+      // The page gets a process of its own, which takes over only what the blank one has already answered.
+      await prepared.promise;
       const found = await options.serve(url);
       return found && { ...found, headers: [...found.headers, SANDBOX] };
     }
@@ -126,6 +130,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     answer: options.answer,
     isTrusted: ({ frame, origin: from }) => frame === main && from === origin && shown === home,
   });
+  prepared.resolve(Promise.all([frames.ready, channel.ready]));
   page.on("Page.frameNavigated", ({ frame }) => {
     if (frame.parentId) return;
     shown = withoutQuery(frame.url)!;
@@ -146,8 +151,6 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     // A page that leaves while it still loads never gets that far.
     page.on("Page.frameStoppedLoading", onLoaded);
   });
-  // The page gets a process of its own, which takes over only what the first one has already answered.
-  await Promise.all([frames.ready, channel.ready]);
   page.tell("Page.navigate", { url: options.page });
   const { windowId } = await root.send("Browser.getWindowForTarget", { targetId: main });
   const placement = WindowPlacement(root, page, windowId, options);

@@ -32,7 +32,7 @@ async function evaluate(page: Session, expression: string): Promise<unknown> {
   throw new PageScriptError(thrown?.description ?? String(thrown?.value ?? exceptionDetails.text));
 }
 
-export async function HiddenWindow(browser: Browser, options: HiddenWindowOptions) {
+export async function HiddenWindow(browser: Browser) {
   const root = browser.browser;
   // A context of its own is a storage of its own, and with it a process that no other window shares.
   const { browserContextId } = await root.send("Target.createBrowserContext", { disposeOnDetach: true });
@@ -56,16 +56,7 @@ export async function HiddenWindow(browser: Browser, options: HiddenWindowOption
   root.on("Target.detachedFromTarget", (gone) => gone.sessionId === sessionId && finish("closed"));
   browser.ended.then(() => finish("killed"));
 
-  await Promise.all([
-    page.send("Inspector.enable"),
-    page.send("Page.enable"),
-    page.send("Emulation.setDeviceMetricsOverride", {
-      width: options.width,
-      height: options.height,
-      deviceScaleFactor: options.scale ?? 1,
-      mobile: false,
-    }),
-  ]);
+  await Promise.all([page.send("Inspector.enable"), page.send("Page.enable")]);
 
   async function load(url: string, answer: Serve) {
     home = url;
@@ -79,6 +70,10 @@ export async function HiddenWindow(browser: Browser, options: HiddenWindowOption
   return {
     /** The id of the page's own frame. */
     frame: targetId,
+
+    resize({ width, height, scale = 1 }: HiddenWindowOptions) {
+      page.tell("Emulation.setDeviceMetricsOverride", { width, height, deviceScaleFactor: scale, mobile: false });
+    },
 
     /** Answers a request of the page. It cannot leave for another page by itself. */
     answer: (url: string, isPage: boolean) => (isPage && url !== home ? undefined : serve(url)),

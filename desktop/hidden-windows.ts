@@ -1,5 +1,5 @@
 /** The browser of the hidden windows: it starts with the first of them and ends when none was open for a while. */
-import { type Browser, type BrowserOptions, startBrowser } from "./browser.ts";
+import { type BrowserOptions, startBrowser } from "./browser.ts";
 import { HiddenWindow, type HiddenWindowOptions } from "./hidden-window.ts";
 import { answerRequests } from "./requests.ts";
 
@@ -18,24 +18,48 @@ const FLAGS = [
 /** No pop-ups, dialogs, downloads or other programs. */
 const SANDBOX: [string, string] = ["content-security-policy", "sandbox allow-scripts allow-same-origin"];
 
-export function HiddenWindows(options: Omit<BrowserOptions, "headless" | "app" | "flags"> & { idleMs?: number }) {
-  const { idleMs = 60_000, ...browserOptions } = options;
+type Options = Omit<BrowserOptions, "headless" | "app" | "flags">;
+
+/** A running browser that always has one window ready, because making one takes longer than most of its uses. */
+async function start(options: Options) {
+  const browser = await startBrowser({ ...options, headless: true, flags: FLAGS });
+  await browser.ready;
   const windows = new Map<string, HiddenWindow>();
-  let running: Promise<Browser> | undefined;
-  let opening = 0;
+  browser.browser.tell("Browser.setDownloadBehavior", { behavior: "deny" });
+  await answerRequests(browser.browser, async ({ url, frame, from }) => {
+    const found = await windows.get(frame)?.answer(url, from !== undefined);
+    return found && { ...found, headers: [...found.headers, SANDBOX] };
+  });
+
+  async function create() {
+    const window = await HiddenWindow(browser);
+    windows.set(window.frame, window);
+    window.ended.then(() => windows.delete(window.frame));
+    return window;
+  }
+  let spare = create();
+
+  return {
+    ended: browser.ended,
+    close: browser.close,
+    async take(size: HiddenWindowOptions) {
+      const taken = spare;
+      spare = taken.then(create, create);
+      // Whoever takes it hears of a failure.
+      spare.catch(() => {});
+      const window = await taken;
+      window.resize(size);
+      return window;
+    },
+  };
+}
+
+export function HiddenWindows({ idleMs = 60_000, ...options }: Options & { idleMs?: number }) {
+  let running: ReturnType<typeof start> | undefined;
+  let inUse = 0;
   let idle: NodeJS.Timeout | undefined;
 
-  async function start() {
-    const browser = await startBrowser({ ...browserOptions, headless: true, flags: FLAGS });
-    await browser.ready;
-    browser.browser.tell("Browser.setDownloadBehavior", { behavior: "deny" });
-    await answerRequests(browser.browser, async ({ url, frame, from }) => {
-      const found = await windows.get(frame)?.answer(url, from !== undefined);
-      return found && { ...found, headers: [...found.headers, SANDBOX] };
-    });
-    return browser;
-  }
-
+  /** Ends the browser and with it every hidden window. The next `open` starts another. */
   async function close() {
     clearTimeout(idle);
     const closing = running;
@@ -44,15 +68,10 @@ export function HiddenWindows(options: Omit<BrowserOptions, "headless" | "app" |
     await browser?.close();
   }
 
-  function closeWhenIdle() {
-    clearTimeout(idle);
-    if (windows.size === 0 && opening === 0) idle = setTimeout(close, idleMs).unref();
-  }
-
   /** The running browser, or a new one when there is none or it died. */
   function browser() {
     if (running) return running;
-    const started = start();
+    const started = start(options);
     running = started;
     const forget = () => {
       if (running === started) running = undefined;
@@ -61,24 +80,24 @@ export function HiddenWindows(options: Omit<BrowserOptions, "headless" | "app" |
     return started;
   }
 
+  function release() {
+    inUse -= 1;
+    if (inUse === 0) idle = setTimeout(close, idleMs).unref();
+  }
+
   return {
-    async open(window: HiddenWindowOptions): Promise<HiddenWindow> {
+    async open(size: HiddenWindowOptions): Promise<HiddenWindow> {
       clearTimeout(idle);
-      opening += 1;
+      inUse += 1;
       try {
-        const opened = await HiddenWindow(await browser(), window);
-        windows.set(opened.frame, opened);
-        opened.ended.then(() => {
-          windows.delete(opened.frame);
-          closeWhenIdle();
-        });
-        return opened;
-      } finally {
-        opening -= 1;
-        closeWhenIdle();
+        const window = await (await browser()).take(size);
+        window.ended.then(release);
+        return window;
+      } catch (error) {
+        release();
+        throw error;
       }
     },
-    /** Ends the browser and with it every hidden window. The next `open` starts another. */
     close,
   };
 }
