@@ -1,5 +1,6 @@
 /**
  * Opens the whole application, headless, on a user-data folder of its own, and hands back its page to click and read in.
+ * A folder that is given stays when the application closes, for another start on it.
  *
  *     const app = await openApp();
  *     await app.page.locator("text/Dự án").click();
@@ -11,8 +12,8 @@ import { join } from "node:path";
 import puppeteer, { type Page } from "puppeteer-core";
 import { start } from "#main/entry.ts";
 
-export async function openApp() {
-  const userData = await mkdtemp(join(tmpdir(), "lessora-e2e-"));
+export async function openApp(given?: { userData: string }) {
+  const userData = given?.userData ?? (await mkdtemp(join(tmpdir(), "lessora-e2e-")));
   const running = await start({ userData, headless: true });
   if (!running) throw new Error("The application runs already.");
   const { browser } = running;
@@ -27,10 +28,11 @@ export async function openApp() {
   return {
     page,
     userData,
+    running,
     async close() {
       await driver.disconnect();
       await running.quit();
-      await rm(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+      if (!given) await rm(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
     },
   };
 }

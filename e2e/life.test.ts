@@ -1,0 +1,64 @@
+import { execFile, spawn } from "node:child_process";
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
+import { setTimeout as sleep } from "node:timers/promises";
+import { promisify } from "node:util";
+import { afterAll, expect, test } from "vitest";
+import { readAppState } from "#data/app-state.ts";
+import { openApp } from "./app.ts";
+
+const root = mkdtempSync(join(tmpdir(), "lessora-life-"));
+afterAll(() => rmSync(root, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
+
+const ENTRY = join(import.meta.dirname, "../main/entry.ts");
+/** The program as the teacher starts it, but without a display. */
+function program(userData: string): [string, string[], { env: NodeJS.ProcessEnv }] {
+  const code = `import { main } from ${JSON.stringify(ENTRY)}; await main(${JSON.stringify({ userData, headless: true })})`;
+  const env = { ...process.env, DISPLAY: "", WAYLAND_DISPLAY: "", BACKEND_URL: "http://127.0.0.1:9" };
+  return [process.execPath, ["--input-type=module", "--eval", code], { env }];
+}
+const run = promisify(execFile);
+
+test("a browser that dies takes nothing with it: the application ends, and the next start shows all", async () => {
+  const userData = join(root, "killed");
+  const first = await openApp({ userData });
+  const made = await first.page.evaluate("lessora.invoke('createProject', { level: 'k12', name: 'Toán 10A1' })");
+  expect(made).toMatchObject({ ok: true });
+  first.running.browser.kill();
+  await first.running.ended;
+  expect(readAppState(join(userData, "app-state.json")).window).toMatchObject({ maximized: false });
+
+  const second = await openApp({ userData });
+  const list = await second.page.evaluate("lessora.invoke('listProjects', {})");
+  expect(list).toMatchObject({ data: { rows: [{ name: "Toán 10A1" }] } });
+  await second.close();
+});
+
+test("a second start ends at once, and a running application that is told to quit ends in order", async () => {
+  const userData = join(root, "twice");
+  const first = spawn(...program(userData));
+  const ended = new Promise((resolve) => first.once("exit", (code, signal) => resolve(code ?? signal)));
+  await expect.poll(() => existsSync(join(userData, "app-state.json")), { timeout: 20_000 }).toBe(true);
+  await run(...program(userData));
+  first.kill("SIGTERM");
+  await sleep(10);
+  first.kill("SIGTERM");
+  expect(await ended).toBe(0);
+  // A store that was closed has no journal.
+  expect(existsSync(join(userData, "store/lessora.db-wal"))).toBe(false);
+});
+
+test("a store of a newer release is left alone, and the teacher reads why", async () => {
+  const userData = join(root, "newer");
+  await (await openApp({ userData })).close();
+  const db = new DatabaseSync(join(userData, "store/lessora.db"));
+  db.exec("UPDATE schema_version SET version = 999");
+  db.close();
+  const failure = await run(...program(userData)).catch((error) => error);
+  expect(failure).toMatchObject({ code: 1, stdout: "" });
+  expect(failure.stderr).toBe(
+    "Lessora không khởi động được\nDữ liệu trên máy này do một bản Lessora mới hơn tạo ra. Cài bản Lessora mới nhất rồi mở lại app.\n",
+  );
+});
