@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
@@ -44,6 +44,20 @@ test("an application that is killed leaves no browser behind, and the next start
   await next.ready;
   await expect.poll(() => isRunning(pid), { timeout: 5000 }).toBe(false);
   await next.close();
+});
+
+test("the browser stores nothing that is typed, and keeps its other settings", async () => {
+  const profile = newProfile();
+  const file = join(profile, "Default", "Preferences");
+  mkdirSync(join(profile, "Default"));
+  writeFileSync(file, JSON.stringify({ autofill: { profile_enabled: true }, intl: { selected_languages: "vi" } }));
+  const browser = await startBrowser({ executable: findBrowser(), profile, headless: true });
+  await browser.ready;
+  await browser.close();
+  expect(JSON.parse(readFileSync(file, "utf8"))).toMatchObject({
+    autofill: { profile_enabled: false },
+    intl: { selected_languages: "vi" },
+  });
 });
 
 test("a lock that a crash left under another computer's name does not keep the browser from starting", async () => {

@@ -6,6 +6,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { statfsSync } from "node:fs";
 import type { Readable, Writable } from "node:stream";
 import { BrowserError } from "./browser-error.ts";
+import { setPreferences } from "./preferences.ts";
 import { freeProfile } from "./profile-lock.ts";
 import { Connection } from "./protocol.ts";
 
@@ -72,6 +73,7 @@ export async function startBrowser(options: BrowserOptions) {
   if (!options.headless && platform === "linux" && !env.DISPLAY && !env.WAYLAND_DISPLAY)
     throw new BrowserError("display");
   await freeProfile(options.profile);
+  setPreferences(options.profile);
   const root = process.getuid?.() === 0;
   const flags = [
     ...FLAGS,
