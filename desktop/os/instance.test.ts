@@ -1,8 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, expect, test } from "vitest";
 
 const root = mkdtempSync(join(tmpdir(), "instance-"));
@@ -37,6 +39,7 @@ function place(name: string) {
   writeFileSync(log, "");
   const said = () => readFileSync(log, "utf8").trim().split("\n").sort();
   return {
+    folder,
     /** Process id of the one that has the lock. */
     holder: () => Number(readFileSync(`${log}.pid`, "utf8")),
     start() {
@@ -63,6 +66,17 @@ test("a killed process blocks nobody", async () => {
   await once(killed, "exit");
   start();
   await expectSaid(["first", "first"]);
+});
+
+test("while another one ends and does not listen any more, a start waits for it", async () => {
+  const { folder, start, expectSaid } = place("ending");
+  mkdirSync(folder, { recursive: true });
+  const ending = new DatabaseSync(join(folder, "instance.lock"));
+  ending.exec("BEGIN EXCLUSIVE");
+  start();
+  await sleep(500);
+  ending.close();
+  await expectSaid(["first"]);
 });
 
 test("a program starts once more after its own end, with the same arguments", async () => {

@@ -52,8 +52,8 @@ async function announce(address: string): Promise<boolean> {
   socket.on("data", () => {
     heard = true;
   });
-  socket.on("error", () => {});
-  await once(socket, "close");
+  // There may be no socket yet, or one of a process that just ended.
+  await once(socket, "close").catch(() => {});
   return heard;
 }
 
