@@ -23,6 +23,20 @@ export interface PlacementOptions {
   onFullScreen?: (on: boolean) => void;
 }
 
+/** The height of a title bar, at most. */
+const TITLE_BAR = 37;
+
+/**
+ * On Linux, the title bar that the window manager draws lies above a window's bounds. At the very top of a display nobody
+ * could reach it, to move or to close the window.
+ */
+export function belowTitleBar<P extends Bounds>(placement: P, areas: readonly Bounds[]): P {
+  const { x, y, height } = placement;
+  const area = areas.find((one) => y === one.y && x >= one.x && x < one.x + one.width);
+  if (!area) return placement;
+  return { ...placement, y: y + TITLE_BAR, height: Math.min(height, area.height - TITLE_BAR) };
+}
+
 /** How long the size must have been too small before it is mended: not while the user still drags the edge. */
 const SETTLED_MS = 400;
 
@@ -58,7 +72,9 @@ export function WindowPlacement(
   return {
     async start() {
       if (!options.place) return;
-      const { maximized, x, y, width, height } = options.place(await workAreas());
+      const areas = await workAreas();
+      const wanted = options.place(areas);
+      const { maximized, x, y, width, height } = process.platform === "linux" ? belowTitleBar(wanted, areas) : wanted;
       placement = { maximized, x, y, width, height };
       const now = await get();
       if (now.left !== x || now.top !== y || now.width !== width || now.height !== height) {
