@@ -6,6 +6,9 @@ export const isPackaged = false;
 
 export const appVersion = packageJson.version;
 
+/** The folder that holds what an installed build brings besides its code. A run from the sources finds it by itself. */
+export const resourcesPath: string | undefined = undefined;
+
 /** The service that answers the AI work. */
 export const backendAddress = "https://backend.lessora.invalid";
 

@@ -8,7 +8,7 @@ import { readAppState, type WindowPlacement, writeAppState } from "#data/app-sta
 import { type Account, storeAccount } from "./account.ts";
 import { backendUrl, devBackendWarning } from "./addresses.ts";
 import { AppPaths } from "./app-paths.ts";
-import { appVersion, isPackaged } from "./build-settings.ts";
+import { appVersion, isPackaged, resourcesPath } from "./build-settings.ts";
 import { composeApp } from "./compose-app.ts";
 import { reportOnConsole } from "./diagnostics.ts";
 import { answerCommands, sendChange, sendStreamEvent } from "./page-channel.ts";
@@ -90,6 +90,7 @@ export async function startApp(desktop: Desktop, { userData, account }: { userDa
     platform,
     glass: false,
     deviceName: hostname(),
+    resourcesPath,
   });
   const { core } = app;
   storeAccount(core.secrets, account);
