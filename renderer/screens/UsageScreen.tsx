@@ -3,7 +3,7 @@ import { screenLabels } from "../texts/labels.ts";
 import { UsagePanel } from "./usage/UsagePanel.tsx";
 
 export const UsageScreen = () => (
-  <div className="lx-page lx-usage-page lx-stack">
+  <div className="lx-page lx-stack">
     <h1 ref={focusIfIdle} tabIndex={-1}>
       {screenLabels.usage}
     </h1>
