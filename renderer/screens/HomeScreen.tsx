@@ -1,5 +1,6 @@
 import "./HomeScreen.css";
 import { useState } from "react";
+import type { ProjectRow } from "#core/project.ts";
 import { homeScreenContext } from "../assistant/screen-contexts.ts";
 import { useAssistantActions, usePublishScreenContext } from "../assistant/store.ts";
 import { Button } from "../kit/Button.tsx";
@@ -24,58 +25,66 @@ export function HomeScreen() {
   const [partOfDay] = useState(() => timeOfDayWords[timeOfDay(new Date())]);
   const actions = useAssistantActions();
   const { data } = useCommandQuery("listRecentProjects", { limit: recentProjectsOnHome }, { domains: ["projects"] });
+  const recent = data?.rows ?? [];
   // Projects that are archived, or were never opened, are not among the recent ones.
   const noneRecent = data?.rows.length === 0;
   const { data: store } = useCommandQuery("getStoreSummary", {}, { domains: ["projects"], skip: !noneRecent });
-  usePublishScreenContext(homeScreenContext({ recent: data?.rows ?? [] }));
+  const noneAtAll = noneRecent && store?.projects === 0;
+  const onlyOthers = noneRecent && store !== undefined && !noneAtAll;
+  usePublishScreenContext(homeScreenContext({ recent }));
 
+  const createProject = (
+    <Button leftIcon="plus" onClick={() => actions?.createProject({ level: "k12", name: "" })}>
+      Tạo dự án
+    </Button>
+  );
   return (
     <div className="lx-page lx-home">
-      <h1 ref={focusIfIdle} tabIndex={-1}>
-        Chào buổi {partOfDay}, {greetingName(name, honorific).text}
-      </h1>
-      <section className="lx-home__recent" aria-labelledby="lx-home-recent">
-        <header className="lx-home__head">
-          <h2 id="lx-home-recent">Tiếp tục</h2>
-          <Button variant="ghost" size="sm" onClick={() => navigate({ screen: "projects", params: {} })}>
-            Xem tất cả
-          </Button>
-        </header>
-        {noneRecent && store?.projects === 0 && (
-          <EmptyState
-            sentence={appTexts.noProjects}
-            action={
-              <Button leftIcon="plus" onClick={() => actions?.createProject({ level: "k12", name: "" })}>
-                Tạo dự án
-              </Button>
-            }
-          />
-        )}
-        <ul className="lx-home__cards">
-          {data?.rows.map((project) => (
-            <li key={project.id}>
-              <button
-                type="button"
-                className="lx-home__card"
-                aria-label={`Mở dự án ${project.name}`}
-                onClick={() => navigate(projectRoute(project.id))}
-              >
-                <ProjectCover project={project} />
-                <span className="lx-home__text">
-                  <span className="lx-home__level">
-                    {levelLabels[project.level]}
-                    {project.isSample && <Pill tone="warn">{onboardingTexts.sample}</Pill>}
-                  </span>
-                  <span className="lx-home__name" title={project.name}>
-                    {project.name}
-                  </span>
-                  <span className="lx-home__edited">Sửa lần cuối {dateLabel(project.updatedAt)}</span>
-                </span>
-              </button>
-            </li>
-          ))}
-        </ul>
-      </section>
+      <header className="lx-home__head">
+        <h1 ref={focusIfIdle} tabIndex={-1}>
+          Chào buổi {partOfDay}, {greetingName(name, honorific).text}
+        </h1>
+        {(recent.length > 0 || onlyOthers) && createProject}
+      </header>
+      {!onlyOthers && (
+        <section className="lx-home__recent" aria-labelledby="lx-home-recent">
+          <header className="lx-home__head">
+            <h2 id="lx-home-recent">Tiếp tục</h2>
+            <Button variant="ghost" size="sm" onClick={() => navigate({ screen: "projects", params: {} })}>
+              Xem tất cả
+            </Button>
+          </header>
+          {noneAtAll && <EmptyState sentence={appTexts.noProjects} action={createProject} />}
+          <ul className="lx-home__cards">
+            {recent.map((project) => (
+              <RecentProject key={project.id} project={project} />
+            ))}
+          </ul>
+        </section>
+      )}
     </div>
   );
 }
+
+const RecentProject = ({ project }: { project: ProjectRow }) => (
+  <li>
+    <button
+      type="button"
+      className="lx-home__card"
+      aria-label={`Mở dự án ${project.name}`}
+      onClick={() => navigate(projectRoute(project.id))}
+    >
+      <ProjectCover project={project} />
+      <span className="lx-home__text">
+        <span className="lx-home__level">
+          {levelLabels[project.level]}
+          {project.isSample && <Pill tone="warn">{onboardingTexts.sample}</Pill>}
+        </span>
+        <span className="lx-home__name" title={project.name}>
+          {project.name}
+        </span>
+        <span className="lx-home__edited">Sửa lần cuối {dateLabel(project.updatedAt)}</span>
+      </span>
+    </button>
+  </li>
+);

@@ -3,8 +3,14 @@ import type { ProjectRow } from "#core/project.ts";
 import { initials } from "../shell/formats.ts";
 
 /** An exercise book with the first letters of the project's name: always the same colour for the same project. */
-export const ProjectCover = ({ project }: { project: Pick<ProjectRow, "id" | "name"> }) => (
-  <span className={`lx-cover lx-cover--${coverStyle(project.id)}`} aria-hidden="true">
+export const ProjectCover = ({
+  project,
+  size = "md",
+}: {
+  project: Pick<ProjectRow, "id" | "name">;
+  size?: "md" | "lg";
+}) => (
+  <span className={`lx-cover lx-cover--${size} lx-cover--${coverStyle(project.id)}`} aria-hidden="true">
     {initials(project.name)}
   </span>
 );

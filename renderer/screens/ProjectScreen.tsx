@@ -11,6 +11,7 @@ import { ErrorState } from "../kit/ErrorState.tsx";
 import { Loading } from "../kit/Loading.tsx";
 import { Menu } from "../kit/Menu.tsx";
 import { Pill } from "../kit/Pill.tsx";
+import { SettingsGroup } from "../kit/Settings.tsx";
 import { Table, TableCell, TableHead, TableRow } from "../kit/Table.tsx";
 import { callCommand } from "../shell/bridge.ts";
 import { dateLabel, dateTimeLabel } from "../shell/dates.ts";
@@ -24,6 +25,7 @@ import { activityActionLabels, levelLabels, projectStatusLabels, screenLabels } 
 import { onboardingTexts } from "../texts/onboarding-texts.ts";
 import { DeleteProjectDialog } from "./DeleteProjectDialog.tsx";
 import { MoreDots } from "./MoreDots.tsx";
+import { ProjectCover } from "./ProjectCover.tsx";
 import { noteProjectDeleted } from "./project-list.ts";
 import { activityResultLabels } from "./workspace-items.ts";
 
@@ -90,11 +92,21 @@ function Workspace({ project, impact, reload }: CommandOutput<"getProject"> & { 
   return (
     <>
       <header className="lx-workspace__head">
-        <h1 ref={focusIfIdle} tabIndex={-1}>
-          {name}
-        </h1>
-        {isSample && <Pill tone="warn">{onboardingTexts.sample}</Pill>}
-        {isArchived && <Pill tone="neutral">{projectStatusLabels.archived}</Pill>}
+        <ProjectCover project={project} size="lg" />
+        <div className="lx-workspace__about">
+          <div className="lx-workspace__title">
+            {/* A new one for each status: it takes the focus when the banner goes, and the button that was pressed in it. */}
+            <h1 key={status} ref={focusIfIdle} tabIndex={-1}>
+              {name}
+            </h1>
+            {isSample && <Pill tone="warn">{onboardingTexts.sample}</Pill>}
+            {isArchived && <Pill tone="neutral">{projectStatusLabels.archived}</Pill>}
+          </div>
+          <p className="lx-workspace__facts">
+            {levelLabels[project.level]} · Tạo {dateLabel(project.createdAt)} · Sửa lần cuối{" "}
+            {dateLabel(project.updatedAt)}
+          </p>
+        </div>
         <Menu
           label={<MoreDots />}
           accessibleLabel={`Thao tác khác với ${name}`}
@@ -104,9 +116,6 @@ function Workspace({ project, impact, reload }: CommandOutput<"getProject"> & { 
           ]}
         />
       </header>
-      <p className="lx-workspace__facts">
-        {levelLabels[project.level]} · Tạo {dateLabel(project.createdAt)} · Sửa lần cuối {dateLabel(project.updatedAt)}
-      </p>
       {isArchived && (
         <Banner
           tone="info"
@@ -120,10 +129,11 @@ function Workspace({ project, impact, reload }: CommandOutput<"getProject"> & { 
         </Banner>
       )}
       {failure && <Banner tone="error">{failure}</Banner>}
-      <section className="lx-workspace__activity">
-        <h2>Nhật ký hoạt động</h2>
-        {activity.data && <ActivityTable rows={activity.data.rows} />}
-      </section>
+      {activity.data && (
+        <SettingsGroup level={2} title="Nhật ký hoạt động">
+          <ActivityTable rows={activity.data.rows} />
+        </SettingsGroup>
+      )}
       {deleting && (
         <DeleteProjectDialog
           project={project}
