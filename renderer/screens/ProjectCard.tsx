@@ -50,7 +50,7 @@ export const ProjectCard = memo(
           <span id={`${id}-times`} className="lx-project__times">
             <span>{`Tạo ${dateLabel(row.createdAt)}`}</span>
             <span className="lx-project__edited">
-              <Icon name="edit" size={12} />
+              <Icon name="edit" size={12} label="Sửa lần cuối" />
               {dateTimeLabel(row.updatedAt)}
             </span>
           </span>
