@@ -1,7 +1,8 @@
 /**
  * The whole interface with a main process made of paper, for our own eyes: `npx vite`, then
  * /testing/preview.html?projects=300&delay=2000#/projects. `fail=listProjects,getProject` has commands refused, `long`
- * gives the first project a name of 200 characters, `platform=win32` shows what only Windows has. Not part of the application.
+ * gives the first project a name of 200 characters, `platform=win32` shows what only Windows has, `update=available` a
+ * new version. Not part of the application.
  */
 import "#renderer/shell/no-generated-code.ts";
 import "#renderer/styles/index.css";
@@ -34,6 +35,9 @@ for (const command of options.get("fail")?.split(",") ?? []) {
 if (options.has("offline")) {
   Object.assign(machine.session, { online: false, offlineSince: "2026-09-01T01:30:00Z" });
 }
+
+const update = options.get("update");
+if (update) Object.assign(machine.update, { status: update, version: "1.2.0", percent: 37.8, failure: "download" });
 
 const platform = options.get("platform");
 if (platform) Object.assign(machine.session, { platform });
