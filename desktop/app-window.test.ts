@@ -170,21 +170,27 @@ async function press(window: AppWindow, ...keys: string[]) {
 const menuIsOpen = (window: AppWindow) =>
   expect.poll(() => read(window, `document.querySelector(":popover-open") !== null`)).toBe(true);
 
+async function click(window: AppWindow, x: number, y: number, button: "left" | "right" = "left") {
+  await window.page.send("Input.dispatchMouseEvent", { type: "mouseMoved", x, y });
+  await window.page.send("Input.dispatchMouseEvent", { type: "mousePressed", x, y, button, clickCount: 1 });
+  // A hand takes its time.
+  await sleep(100);
+  await window.page.send("Input.dispatchMouseEvent", { type: "mouseReleased", x, y, button, clickCount: 1 });
+}
+
 async function rightClick(window: AppWindow, selector: string) {
   const [x, y] = await read(
     window,
     `(({ x, y }) => [x + 8, y + 8])(document.querySelector("${selector}").getBoundingClientRect())`,
   );
-  for (const type of ["mousePressed", "mouseReleased"] as const) {
-    await window.page.send("Input.dispatchMouseEvent", { type, x, y, button: "right", clickCount: 1 });
-  }
+  await click(window, x, y, "right");
 }
 
 test("menus edit the selected text, by keyboard, and keep their keys from the page", async () => {
   const facts: unknown[] = [];
   const shown = Promise.withResolvers<void>();
   const { window } = await open(
-    `<textarea>một hai</textarea><p>ba</p><script>keys = []; onkeydown = ({ key }) => key && keys.push(key);</script>`,
+    `<textarea>một hai</textarea><p>ba</p><dialog>?</dialog><script>keys = []; onkeydown = ({ key }) => key && keys.push(key);</script>`,
     {
       contextMenu(fact) {
         facts.push(fact);
@@ -221,6 +227,13 @@ test("menus edit the selected text, by keyboard, and keep their keys from the pa
   await menuIsOpen(window);
   await press(window, "ArrowUp", "Enter");
   await shown.promise;
+
+  await read(window, `dialog = document.querySelector("dialog"); dialog.showModal(); 0`);
+  const clicked = Promise.withResolvers<void>();
+  window.popUpMenu([{ label: "Above the dialog", action: clicked.resolve }], { x: 5, y: 5 });
+  await menuIsOpen(window);
+  await click(window, 20, 20);
+  await clicked.promise;
 });
 
 test("the window opens where it is told, grows back to its minimum and reports full screen", async () => {

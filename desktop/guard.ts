@@ -18,7 +18,7 @@ export type GuardReport =
   | { type: "context-menu"; x: number; y: number; facts: Omit<ContextFacts, "canPaste"> }
   /** The window's outer bounds as the page sees them. */
   | { type: "bounds"; bounds: [x: number, y: number, width: number, height: number]; fullScreen: boolean }
-  /** A key or a press of the pointer while a menu is open; the page does not get the key. */
+  /** A key, or a press of the pointer beside the menu, while one is open. The page does not get the key. */
   | { type: "menu-key"; key: string }
   | { type: "press" };
 
@@ -30,6 +30,8 @@ export interface GuardGlobals {
   [REPORT]: (text: string) => void;
   /** Set while a menu is open anywhere in the window. */
   menuIsOpen?: boolean;
+  /** The element that holds the open menus. */
+  menuHost?: Element;
 }
 
 /** Runs in the page: it may use nothing from around it. */
@@ -39,8 +41,12 @@ export function guardPage(
 ) {
   const shell = globalThis as unknown as GuardGlobals;
   const report = (message: GuardReport) => shell.reportToShell(JSON.stringify(message));
-  const field = (target: EventTarget | null) =>
-    target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement ? target : undefined;
+  /** Buttons, checkboxes and the like hold no text. */
+  const TEXTS = /^(textarea|text|search|url|tel|password|email|number|date|time|month|week|datetime-local)$/;
+  const textField = (target: EventTarget | null) =>
+    (target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement) && TEXTS.test(target.type)
+      ? target
+      : undefined;
   const deepTarget = (event: Event) => event.composedPath()[0] as Element;
 
   addEventListener(
@@ -68,7 +74,11 @@ export function guardPage(
     if ((link && elsewhere) || event.button > 2) event.preventDefault();
   };
   for (const type of ["click", "auxclick", "mouseup"] as const) addEventListener(type, keepClick, true);
-  addEventListener("pointerdown", () => shell.menuIsOpen && report({ type: "press" }), true);
+  addEventListener(
+    "pointerdown",
+    ({ target }) => shell.menuIsOpen && target !== shell.menuHost && report({ type: "press" }),
+    true,
+  );
 
   const isTop = window === top;
   const onContextMenu = (event: MouseEvent) => {
@@ -76,11 +86,9 @@ export function guardPage(
     event.preventDefault();
     if (prevented || !event.isTrusted) return;
     const target = deepTarget(event);
-    const input = field(target);
-    // Buttons, checkboxes and the like have no text range; a field of numbers has none either, but can be edited.
-    const texts = /^(textarea|text|search|url|tel|password|email|number|date|time|month|week|datetime-local)$/;
+    const input = textField(target);
     const isEditable = input
-      ? texts.test(input.type) && !input.readOnly && !input.disabled
+      ? !input.readOnly && !input.disabled
       : target instanceof HTMLElement && target.isContentEditable;
     const selectionText = input
       ? input.value.slice(input.selectionStart ?? 0, input.selectionEnd ?? 0)

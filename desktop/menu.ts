@@ -62,6 +62,7 @@ export type MenuReport = { type: "menu-closed"; place: string | null };
 export function installMenu(css: string) {
   const shell = globalThis as unknown as MenuPage & GuardGlobals & Record<typeof REPORT, (text: string) => void>;
   const host = document.createElement("div");
+  shell.menuHost = host;
   host.popover = "manual";
   host.style.cssText = "all: initial; position: fixed; inset: 0; width: auto; height: auto; pointer-events: none;";
   const root = host.attachShadow({ mode: "closed" });
@@ -132,18 +133,21 @@ export function installMenu(css: string) {
     place(menu);
   }
 
-  // A press inside keeps the focus where it is; one outside closes the menu. The page sees neither.
-  root.addEventListener("pointerdown", (event) => event.stopPropagation());
-  root.addEventListener("mousedown", (event) => event.preventDefault());
-  root.addEventListener("contextmenu", (event) => {
-    event.preventDefault();
-    event.stopPropagation();
-  });
+  // What happens in the menu is not the page's affair, and a press leaves the focus where it is.
+  for (const type of ["pointerdown", "mousedown", "pointerup", "mouseup", "click", "contextmenu"]) {
+    root.addEventListener(type, (event) => {
+      event.stopPropagation();
+      if (type === "mousedown" || type === "contextmenu") event.preventDefault();
+    });
+  }
   for (const type of ["blur", "resize"]) addEventListener(type, () => close(null));
 
   shell.openMenu = (entries, x, y) => {
     close(null);
-    document.documentElement.append(host);
+    // Outside an open modal dialog nothing can be clicked.
+    const dialogs = [...document.querySelectorAll("dialog:modal")];
+    const parent = document.activeElement?.closest("dialog:modal") ?? dialogs.at(-1) ?? document.documentElement;
+    parent.append(host);
     host.showPopover();
     show(entries, "", (menu) => {
       menu.style.left = `${Math.max(0, Math.min(x, innerWidth - menu.offsetWidth))}px`;

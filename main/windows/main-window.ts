@@ -1,7 +1,7 @@
 /** The one visible window: it shows the interface page and nothing else, and opens where the teacher left it. */
 import { isDeckUrl } from "#core/deck-url.ts";
 import { type DeckDocStore, isAllowedDeckNavigation, serveDeckScheme } from "./deck-docs.ts";
-import { type ContextFacts, contextMenuItems, type Menu, type MenuEntry } from "./menus.ts";
+import { type ContextFacts, contextMenuItems, type Menu, type MenuEntry, menuCss } from "./menus.ts";
 import { type Bounds, defaultPlacement, MINIMUM_SIZE, placeWindow, type WindowPlacement } from "./placement.ts";
 
 interface Answer {
@@ -18,6 +18,7 @@ export interface VisibleWindowOptions {
   place(areas: Bounds[]): WindowPlacement;
   minimum: { width: number; height: number };
   contextMenu(facts: ContextFacts): MenuEntry[];
+  menuCss: string;
   onPlaced(placement: WindowPlacement): void;
   onFullScreen(on: boolean): void;
 }
@@ -79,6 +80,7 @@ export async function MainWindow(options: {
     place: (areas) => placeWindow(options.saved, areas) ?? defaultPlacement(areas[0]!),
     minimum: MINIMUM_SIZE,
     contextMenu: contextMenuItems,
+    menuCss,
     onPlaced(now) {
       placement = now;
       clearTimeout(timer);

@@ -100,3 +100,16 @@ export function contextMenuItems(facts: ContextFacts): MenuEntry[] {
   }
   return facts.selectionText.trim() === "" ? [] : [{ label: "Sao chép", action: "copy" }];
 }
+
+/** The look of both menus: that of the interface's own, whose variables hold in them too. */
+export const menuCss = `
+  [role="menu"] { position: fixed; pointer-events: auto; box-sizing: border-box; min-width: 184px; padding: 6px;
+    border-radius: var(--radius-card); background: var(--surface); box-shadow: 0 0 0 1px var(--line), var(--shadow);
+    color: var(--ink); font: var(--type-body); user-select: none; }
+  [role="menuitem"] { display: flex; justify-content: space-between; gap: 32px; padding: 7px 10px; border-radius: 6px;
+    cursor: default; }
+  [role="menuitem"] span:last-child { color: var(--ink-3); font: var(--type-small); line-height: 21px; }
+  [role="menuitem"][data-current] { background: var(--brand-soft); color: var(--brand-deep); }
+  [role="menuitem"][aria-disabled="true"] { background: none; color: color-mix(in srgb, var(--ink-3) 60%, white); }
+  [role="separator"] { height: 1px; margin: 6px 10px; background: var(--line); }
+`;
