@@ -1,6 +1,6 @@
 /**
- * The rows of `npm run bench`. Every module beside this one may export arrays of them; `npm run bench -- store` runs
- * those of `store.ts`, and of other modules those with "store" in their name.
+ * The rows of `npm run bench`. The modules that `run.ts` names export arrays of them. Words choose rows by their name or
+ * by their module's: `npm run bench -- store`.
  *
  *     export const store: Row[] = [
  *       { name: "read 1,000 projects, against the bare SQL", aim: 1.5, ours: () => …, baseline: () => … },
