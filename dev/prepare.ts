@@ -20,10 +20,11 @@ const isDebian = () => {
 
 /** Installs packages of Debian, where that needs no password. Others have other names for them, or other contents. */
 export function installPackages(names: string[]) {
-  if (!isDebian()) return;
+  const isRoot = process.getuid?.() === 0;
+  if (!isDebian() || !(isRoot || spawnSync("sudo", ["-n", "true"]).status === 0)) return;
   console.log(`Installing ${names.join(", ")}. This happens once and takes about a minute.`);
   const apt = ["apt-get", "-qq", "-o", "DPkg::Lock::Timeout=300"];
-  const [program, ...start] = process.getuid?.() === 0 ? apt : ["sudo", "-n", ...apt];
+  const [program, ...start] = isRoot ? apt : ["sudo", "-n", ...apt];
   const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
   // A list that cannot be renewed is no reason to stop: the one that is there may do.
   for (const job of [["update"], ["install", "--yes", ...names]]) {
@@ -48,7 +49,9 @@ export function ensureBrowser(): string | undefined {
   if (!problem) return undefined;
   if (chosen) return `There is no program ${chosen}. Correct LESSORA_BROWSER or leave it out.`;
   if (problem.reason !== "missing") return `${problem.message} Ask the administrator to allow it.`;
-  const next = isDebian() ? "Type: sudo apt-get install chromium" : "Install one of them, then try again.";
+  const next = isDebian()
+    ? "Type: sudo apt-get install chromium, then try again."
+    : "Install one of them, then try again.";
   return `Lessora shows its window with Chromium, Chrome or Edge, and none is installed. ${next}`;
 }
 
