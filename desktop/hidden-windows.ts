@@ -20,7 +20,7 @@ const SANDBOX: [string, string] = ["content-security-policy", "sandbox allow-scr
 
 type Options = Omit<BrowserOptions, "headless" | "app" | "flags">;
 
-/** A running browser that always has one window ready, because making one takes longer than most of its uses. */
+/** A running browser that has one window ready, because making one takes longer than many of its uses. */
 async function start(options: Options) {
   const browser = await startBrowser({ ...options, headless: true, flags: FLAGS });
   await browser.ready;
@@ -35,19 +35,31 @@ async function start(options: Options) {
     const window = await HiddenWindow(browser);
     windows.set(window.frame, window);
     window.ended.then(() => windows.delete(window.frame));
+    // A first page brings the process that the next one will run in.
+    await window.loadText("");
     return window;
   }
-  let spare = create();
+  let spare: Promise<HiddenWindow> | undefined = create();
+
+  /** Not while another window works: making one slows it down. */
+  function prepare() {
+    if (spare) return;
+    const made = create();
+    spare = made;
+    // Whoever needs a window then makes another.
+    made.catch(() => {
+      if (spare === made) spare = undefined;
+    });
+  }
 
   return {
     ended: browser.ended,
     close: browser.close,
     async take(size: HiddenWindowOptions) {
-      const taken = spare;
-      spare = taken.then(create, create);
-      // Whoever takes it hears of a failure.
-      spare.catch(() => {});
-      const window = await taken;
+      const made = spare ?? create();
+      spare = undefined;
+      const window = await made;
+      window.ended.then(prepare);
       window.resize(size);
       return window;
     },

@@ -5,6 +5,7 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { findBrowser } from "#desktop/find-browser.ts";
 import { HiddenWindows } from "#desktop/hidden-windows.ts";
@@ -97,7 +98,7 @@ export const shellRows: Row[] = [
     },
     ours: () =>
       session.send("Runtime.evaluate", {
-        expression: `(async () => { for (let n = 0; n < ${ROUND_TRIPS}; n += 1) await lessora.invoke("ping", {}); })()`,
+        expression: `(async () => { for (let n = 0; n < ${ROUND_TRIPS}; n += 1) await lessora.invoke("ping", { text: "x" }); })()`,
         awaitPromise: true,
       }),
     async baseline() {
@@ -121,7 +122,12 @@ export const shellRows: Row[] = [
       printer = bareBrowser();
       await services.printToPdf(document());
     },
-    ours: () => services.printToPdf(document()),
+    async ours(clock) {
+      await services.printToPdf(document());
+      clock.stop();
+      // The shell now prepares its next window, which must not slow down what is measured next.
+      await sleep(300);
+    },
     async baseline() {
       const { targetId } = await printer.browser.send("Target.createTarget", { url: "about:blank" });
       const page = await attachedPage(printer, targetId);
