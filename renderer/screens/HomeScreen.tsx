@@ -4,7 +4,6 @@ import type { ProjectRow } from "#core/project.ts";
 import { homeScreenContext } from "../assistant/screen-contexts.ts";
 import { useAssistantActions, usePublishScreenContext } from "../assistant/store.ts";
 import { Button } from "../kit/Button.tsx";
-import { EmptyState } from "../kit/EmptyState.tsx";
 import { Pill } from "../kit/Pill.tsx";
 import { dateLabel } from "../shell/dates.ts";
 import { focusIfIdle } from "../shell/focus.ts";
@@ -13,10 +12,10 @@ import { navigate } from "../shell/navigation.ts";
 import { projectRoute } from "../shell/routes.ts";
 import { useSession } from "../shell/session.ts";
 import { useCommandQuery } from "../shell/use-command-query.ts";
-import { appTexts } from "../texts/app-texts.ts";
 import { levelLabels } from "../texts/labels.ts";
 import { onboardingTexts } from "../texts/onboarding-texts.ts";
 import { greetingName, recentProjectsOnHome, timeOfDay, timeOfDayWords } from "./greeting.ts";
+import { NoProjects } from "./NoProjects.tsx";
 import { ProjectCover } from "./ProjectCover.tsx";
 
 /** Where the teacher starts: a greeting, and the projects opened last. */
@@ -54,7 +53,7 @@ export function HomeScreen() {
               Xem tất cả
             </Button>
           </header>
-          {noneAtAll && <EmptyState sentence={appTexts.noProjects} action={createProject} />}
+          {noneAtAll && <NoProjects action={createProject} />}
           <ul className="lx-home__cards">
             {recent.map((project) => (
               <RecentProject key={project.id} project={project} />

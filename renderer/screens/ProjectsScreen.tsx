@@ -22,6 +22,7 @@ import { errorMessage } from "../texts/error-messages.ts";
 import { levelLabels, projectStatusLabels, screenLabels } from "../texts/labels.ts";
 import { CreateProjectDialog } from "./CreateProjectDialog.tsx";
 import { DeleteProjectDialog } from "./DeleteProjectDialog.tsx";
+import { NoProjects } from "./NoProjects.tsx";
 import { ProjectCard } from "./ProjectCard.tsx";
 import {
   emptyProjectList,
@@ -42,7 +43,6 @@ export function ProjectsScreen({ route }: { route: Route }) {
   });
   const counts = data?.counts;
   const total = counts && counts.all + counts.archived;
-  const emptySentence = total === 0 ? appTexts.noProjects : data?.rows.length === 0 && appTexts.noMatch(data.searched);
 
   const [creating, setCreating] = useState(false);
   const [deleting, setDeleting] = useState<CommandOutput<"getProject">>();
@@ -140,8 +140,11 @@ export function ProjectsScreen({ route }: { route: Route }) {
       {data && (
         <div className="lx-projects__list" aria-busy={loading}>
           {/* A search that finds nothing says so aloud. */}
-          <div role="status">{emptySentence && <EmptyState sentence={emptySentence} />}</div>
-          {!emptySentence && (
+          <div role="status">
+            {data.rows.length === 0 &&
+              (total === 0 ? <NoProjects /> : <EmptyState sentence={appTexts.noMatch(data.searched)} />)}
+          </div>
+          {data.rows.length > 0 && (
             <ul className="lx-projects__grid" aria-label="Danh sách dự án">
               {data.rows.map((row) => (
                 <ProjectCard key={row.id} row={row} onArchive={toggleArchived} onDelete={askToDelete} />
