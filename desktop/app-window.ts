@@ -1,5 +1,6 @@
 /** The one visible window of an application: a page of its own without tabs, address bar or any other page in it. */
 import type { Browser } from "./browser.ts";
+import { BrowserError } from "./browser-error.ts";
 import { type AnswerPage, Channel, type Preload } from "./channel.ts";
 import { GuardedFrames } from "./frames.ts";
 import type { ContextFacts, GuardReport } from "./guard.ts";
@@ -108,7 +109,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   root.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
 
   await browser.ready;
-  const session = await opened;
+  const session = await Promise.race([opened, browser.ended.then(() => Promise.reject(new BrowserError("ended")))]);
   const page = browser.session(session);
   const closed = Promise.race([
     browser.ended,

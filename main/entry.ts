@@ -92,16 +92,18 @@ export async function start({ userData, headless }: StartOptions) {
 
 /** The whole life of the process: it ends with code 0, or with 1 when the application could not start. */
 export async function main(options: StartOptions) {
+  const { reportDiagnostic, reportOnConsole } = await import("./diagnostics.ts");
+  const fault = Promise.withResolvers<never>();
+  // A fault in work that nobody waits for ends a start, but must not take an open window away.
+  process.on("uncaughtException", (error) => {
+    fault.reject(error);
+    reportOnConsole("unexpected failure", error);
+    reportDiagnostic({ area: "process", step: "uncaught", error });
+  });
   try {
-    const app = await start(options);
+    const app = await Promise.race([start(options), fault.promise]);
     if (app) {
       for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, app.quit);
-      const { reportDiagnostic, reportOnConsole } = await import("./diagnostics.ts");
-      // A fault in work that nobody waits for must not take the teacher's window away.
-      process.on("uncaughtException", (error) => {
-        reportOnConsole("unexpected failure", error);
-        reportDiagnostic({ area: "process", step: "uncaught", error });
-      });
       await app.ended;
     }
   } catch (error) {
