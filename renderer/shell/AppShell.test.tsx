@@ -163,6 +163,16 @@ test("the home screen speaks of no projects only when there are none, and then l
   expect(screen.getByRole("dialog", { name: "Tạo dự án" })).toBeDefined();
 });
 
+test("restoring the open project takes its button away, and the heading has the focus", async () => {
+  openShell({ hash: `#/projects/${project.id}` });
+  await userEvent.click(await screen.findByRole("button", { name: `Thao tác khác với ${project.name}` }));
+  await userEvent.click(screen.getByRole("menuitem", { name: "Lưu trữ" }));
+  const restore = await screen.findByRole("button", { name: "Bỏ lưu trữ" });
+  await userEvent.click(restore);
+  await waitFor(() => expect(restore.isConnected).toBe(false));
+  expect(document.activeElement).toBe(screen.getByRole("heading", { name: project.name }));
+});
+
 test("deleting the open project leads back to the list, whose heading has the focus", async () => {
   openShell({ hash: `#/projects/${project.id}` });
   await userEvent.click(await screen.findByRole("button", { name: `Thao tác khác với ${project.name}` }));
