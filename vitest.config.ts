@@ -6,5 +6,7 @@ export default defineConfig({
     exclude: ["**/node_modules/**", "dist/**"],
     testTimeout: 30_000,
     hookTimeout: 60_000,
+    // Whatever is tested, no real service hears of it.
+    env: { BACKEND_URL: "http://127.0.0.1:9" },
   },
 });
