@@ -25,16 +25,18 @@ export interface PlacementOptions {
 
 /** The height of a title bar, at most. */
 const TITLE_BAR = 37;
+/** On Linux the window manager draws it above a window's bounds, elsewhere it is within them. */
+const aboveBounds = process.platform === "linux";
 
-/**
- * On Linux, the title bar that the window manager draws lies above a window's bounds. At the very top of a display nobody
- * could reach it, to move or to close the window.
- */
+const contains = (area: Bounds, { x, y }: Pick<Bounds, "x" | "y">) =>
+  x >= area.x && x < area.x + area.width && y >= area.y && y < area.y + area.height;
+
+/** At the very top of a display nobody could reach a title bar above the bounds, to move or to close the window. */
 export function belowTitleBar<P extends Bounds>(placement: P, areas: readonly Bounds[]): P {
-  const { x, y, height } = placement;
-  const area = areas.find((one) => y === one.y && x >= one.x && x < one.x + one.width);
-  if (!area) return placement;
-  return { ...placement, y: y + TITLE_BAR, height: Math.min(height, area.height - TITLE_BAR) };
+  const area = areas.find((one) => contains(one, placement));
+  if (placement.y !== area?.y) return placement;
+  const height = Math.min(placement.height, area.height - TITLE_BAR);
+  return { ...placement, y: area.y + TITLE_BAR, height };
 }
 
 /** How long the size must have been too small before it is mended: not while the user still drags the edge. */
@@ -60,13 +62,22 @@ export function WindowPlacement(
       .map((s): Bounds => ({ x: s.availLeft, y: s.availTop, width: s.availWidth, height: s.availHeight }));
   }
 
-  function keepMinimum({ width, height }: Bounds) {
+  async function growToMinimum({ x, y, width, height }: Bounds, minimum: { width: number; height: number }) {
+    const areas = await workAreas();
+    const area = areas.find((one) => contains(one, { x, y })) ?? areas[0]!;
+    const titleBar = aboveBounds ? TITLE_BAR : 0;
+    await set({
+      width: Math.max(width, Math.min(minimum.width, area.width)),
+      height: Math.max(height, Math.min(minimum.height, area.height - titleBar)),
+    });
+  }
+
+  function keepMinimum(now: Bounds) {
     clearTimeout(tooSmall);
-    const least = options.minimum;
-    if (!least || (width >= least.width && height >= least.height)) return;
-    tooSmall = setTimeout(() => {
-      set({ width: Math.max(width, least.width), height: Math.max(height, least.height) }).catch(() => {});
-    }, SETTLED_MS);
+    const { minimum } = options;
+    if (!minimum || (now.width >= minimum.width && now.height >= minimum.height)) return;
+    // A window that is closed by then has no size to mend.
+    tooSmall = setTimeout(() => void growToMinimum(now, minimum).catch(() => {}), SETTLED_MS);
   }
 
   return {
