@@ -12,6 +12,11 @@ import { AppShell } from "./AppShell.tsx";
 import { SessionContext } from "./session.ts";
 
 vi.mock("../screens/ExamScreen.tsx", () => ({ ExamScreen: () => <h1>Đề giữa kì</h1> }));
+vi.mock("../screens/ResearchScreen.tsx", () => ({
+  ResearchScreen: () => {
+    throw new Error("a screen with a fault");
+  },
+}));
 
 const project = fakeProject(1);
 const examHash = `#/projects/${project.id}/exams/${project.id}`;
@@ -200,4 +205,12 @@ test("the AI budget is mentioned on one visit of the home screen for each level"
 
   showUsage(usage("over"));
   await waitFor(() => expect(screen.getByText(over)).toBeDefined());
+});
+
+test("a screen with a fault is told, and the next screen opens", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  openShell({ hash: `#/projects/${project.id}/research/${project.id}` });
+  expect((await screen.findByRole("alert")).textContent).toContain("Có lỗi trong app");
+  location.hash = "#/projects";
+  await screen.findByRole("heading", { name: "Dự án" });
 });

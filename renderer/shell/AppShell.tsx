@@ -9,6 +9,7 @@ import { OnboardingNotice } from "./OnboardingNotice.tsx";
 import { useOnboarding } from "./onboarding.ts";
 import { Rail } from "./Rail.tsx";
 import { dockedScreens, screenKey } from "./routes.ts";
+import { ScreenGuard } from "./ScreenGuard.tsx";
 import { ShellBanners } from "./ShellBanners.tsx";
 import { screenTable } from "./screen-table.ts";
 import { TopBar } from "./TopBar.tsx";
@@ -64,7 +65,9 @@ export function AppShell({ session, usage }: { session: Session; usage: UsageVie
               )}
               {/* A new element for each thing shown: it begins at its top. */}
               <main key={screenKey(route)} className="lx-shell__main" hidden={screenHidden}>
-                <Screen route={route} />
+                <ScreenGuard>
+                  <Screen route={route} />
+                </ScreenGuard>
               </main>
             </div>
           </div>
