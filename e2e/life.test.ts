@@ -1,5 +1,5 @@
 import { execFile, spawn } from "node:child_process";
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
@@ -14,9 +14,9 @@ afterAll(() => rmSync(root, { recursive: true, force: true, maxRetries: 5, retry
 
 const ENTRY = join(import.meta.dirname, "../main/entry.ts");
 /** The program as the teacher starts it, but without a display. */
-function program(userData: string): [string, string[], { env: NodeJS.ProcessEnv }] {
+function program(userData: string, more: NodeJS.ProcessEnv = {}): [string, string[], { env: NodeJS.ProcessEnv }] {
   const code = `import { main } from ${JSON.stringify(ENTRY)}; await main(${JSON.stringify({ userData, headless: true })})`;
-  const env = { ...process.env, DISPLAY: "", WAYLAND_DISPLAY: "", BACKEND_URL: "http://127.0.0.1:9" };
+  const env = { ...process.env, DISPLAY: "", WAYLAND_DISPLAY: "", BACKEND_URL: "http://127.0.0.1:9", ...more };
   return [process.execPath, ["--input-type=module", "--eval", code], { env }];
 }
 const run = promisify(execFile);
@@ -48,6 +48,18 @@ test("a second start ends at once, and a running application that is told to qui
   expect(await ended).toBe(0);
   // A store that was closed has no journal.
   expect(existsSync(join(userData, "store/lessora.db-wal"))).toBe(false);
+  if (process.platform !== "win32") expect(statSync(userData).mode & 0o777).toBe(0o700);
+});
+
+test.skipIf(process.platform === "win32")("a browser that dies before its window is there is told", async () => {
+  const browser = join(root, "browser");
+  // It names its version, and is gone once it is asked for its window.
+  const code = `const { createReadStream, writeSync } = require("node:fs");
+    writeSync(4, '{"id":1,"result":{"product":"Chrome/999"}}\\0');
+    createReadStream(null, { fd: 3 }).on("data", (text) => text.includes("setAutoAttach") && process.exit());`;
+  writeFileSync(browser, `#!${process.execPath}\n${code}`, { mode: 0o755 });
+  const failure = await run(...program(join(root, "dead"), { LESSORA_BROWSER: browser })).catch((error) => error);
+  expect(failure).toMatchObject({ code: 1, stderr: expect.stringContaining("(mã BrowserError)") });
 });
 
 test("a store of a newer release is left alone, and the teacher reads why", async () => {
