@@ -2,6 +2,7 @@
  * The program's first file. It opens the browser as soon as it knows that the application does not run yet, and loads
  * everything else while the browser starts: hence the imports where they are used.
  */
+import { mkdirSync } from "node:fs";
 import { enableCompileCache } from "node:module";
 import { join } from "node:path";
 import type { AppWindow } from "#desktop/app-window.ts";
@@ -16,6 +17,8 @@ interface StartOptions {
 
 /** Answers undefined when the application runs already; its window was brought to the front then. */
 export async function start({ userData, headless }: StartOptions) {
+  // Other users of a shared computer have no business with a teacher's tests.
+  mkdirSync(userData, { recursive: true, mode: 0o700 });
   enableCompileCache(join(userData, "cache", "code"));
   const { takeAccount } = await import("./account.ts");
   const account = takeAccount(process.env);
