@@ -34,9 +34,9 @@ async function testFeed() {
     url: "",
     files: { "latest.txt": release("1.4.0"), [NAME]: INSTALLER } as Record<string, Buffer>,
     ranges: true,
-    /** After so many bytes of an installer the connection breaks, or is silent. */
+    /** After so many bytes of an installer the connection breaks, is silent, or brings a byte now and then. */
     stopsAt: undefined as number | undefined,
-    stop: "break" as "break" | "silence",
+    stop: "break" as "break" | "silence" | "trickle",
     requests: [] as string[],
   };
   const server = createServer((request, response) => {
@@ -48,7 +48,12 @@ async function testFeed() {
     if (!content) return void response.writeHead(404).end();
     response.writeHead(start > 0 ? 206 : 200, { "content-length": content.length });
     if (name === "latest.txt" || feed.stopsAt === undefined) return void response.end(content);
-    response.write(content.subarray(0, feed.stopsAt), () => {
+    let sent = feed.stopsAt;
+    const trickle = setInterval(() => {
+      if (feed.stop === "trickle") response.write(content.subarray(sent, ++sent));
+    }, 50);
+    response.on("close", () => clearInterval(trickle));
+    response.write(content.subarray(0, sent), () => {
       // What has just been sent is to arrive first.
       if (feed.stop === "break") setTimeout(() => response.destroy(), 100);
     });
@@ -166,7 +171,7 @@ test("a feed on another machine is asked only over a secure connection", async (
 });
 
 test.each([
-  ["changed", Buffer.from(INSTALLER).fill(0, 1_000_000, 1_000_001)],
+  ["changed", Buffer.from(INSTALLER.toReversed())],
   ["too long", Buffer.concat([INSTALLER, Buffer.alloc(1)])],
 ])("an installer that is %s is refused and brought anew", async (_, content) => {
   const feed = await testFeed();
@@ -181,6 +186,7 @@ test.each([
 test.each([
   { stop: "break", ranges: true },
   { stop: "silence", ranges: false },
+  { stop: "trickle", ranges: true },
 ] as const)("a download that ended in $stop goes on after a restart", async ({ stop, ranges }) => {
   const feed = Object.assign(await testFeed(), { stop, ranges, stopsAt: 1_000_000 as number | undefined });
   const app = installedApp({ feedUrl: feed.url, silenceMs: 1000 });
