@@ -45,7 +45,9 @@ function bareBrowser(...flags: string[]) {
 async function startApplication(clock?: { start(): void; stop(): void }) {
   clock?.start();
   const script = join(import.meta.dirname, "start-and-click.ts");
-  const child = spawn(process.execPath, [script, join(folder, "user")], { stdio: ["ignore", "pipe", "inherit"] });
+  // As the start script does: what was compiled once is not compiled again.
+  const env = { ...process.env, NODE_COMPILE_CACHE: join(folder, "code") };
+  const child = spawn(process.execPath, [script, join(folder, "user")], { env, stdio: ["ignore", "pipe", "inherit"] });
   await once(child.stdout, "data");
   clock?.stop();
   await once(child, "exit");
@@ -74,7 +76,7 @@ const document = () => join(folder, "ten-pages.html");
 
 export const shellRows: Row[] = [
   {
-    name: "from process start to an interface that answers a click, against a bare browser with one button",
+    name: "from process start to an interface that answers a click, against the browser itself opening one button",
     aim: 1.5,
     async setup() {
       buildInterface();
