@@ -186,6 +186,31 @@ async function rightClick(window: AppWindow, selector: string) {
   await click(window, x, y, "right");
 }
 
+test("clicks that browsers open windows for, and dropped files, do nothing", async () => {
+  const { browser, window } = await open(`<a href="${HOME}?other" style="position: fixed; inset: 0">link</a>`);
+  const pages: string[] = [];
+  browser.browser.on(
+    "Target.attachedToTarget",
+    ({ targetInfo }) => targetInfo.type === "page" && pages.push(targetInfo.url),
+  );
+  const at = { x: 50, y: 50 };
+  for (const press of [
+    { button: "left", modifiers: 2 },
+    { button: "left", modifiers: 8 },
+    { button: "middle" },
+  ] as const) {
+    for (const type of ["mousePressed", "mouseReleased"] as const) {
+      await window.page.send("Input.dispatchMouseEvent", { type, ...at, ...press, clickCount: 1 });
+    }
+  }
+  const data = { items: [], files: [import.meta.filename], dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await window.page.send("Input.dispatchDragEvent", { type, ...at, data });
+  }
+  await sleep(500);
+  expect([pages, await read(window, "location.href")]).toEqual([[], HOME]);
+});
+
 test("menus edit the selected text, by keyboard, and keep their keys from the page", async () => {
   const facts: unknown[] = [];
   const shown = Promise.withResolvers<void>();

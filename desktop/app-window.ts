@@ -81,6 +81,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   let shown = "";
   /** Settles when the page will find its channel and its guard. */
   const prepared = Promise.withResolvers<unknown>();
+  prepared.promise.catch(() => {});
 
   answerRequests(root, async ({ url: written, frame, from }) => {
     const url = ownAddress(written, options.schemes ?? []);
@@ -153,9 +154,9 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     page.on("Page.frameStoppedLoading", onLoaded);
   });
   page.tell("Page.navigate", { url: options.page });
-  const { windowId } = await root.send("Browser.getWindowForTarget", { targetId: main });
-  const placement = WindowPlacement(root, page, windowId, options);
-  await placement.start();
+  const placement = WindowPlacement(root, page, main, options);
+  // A window that the user has closed already needs no place.
+  await placement.start().catch(() => {});
 
   let menu: { entries: readonly MenuEntry[]; target: Session } | undefined;
   async function openMenu(entries: readonly MenuEntry[], at: { x: number; y: number }, target = page) {

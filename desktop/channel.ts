@@ -64,15 +64,12 @@ export function Channel(
 ) {
   const secret = randomBytes(12).toString("hex");
   const [send, receive] = [`send_${secret}`, `receive_${secret}`];
+  /** The script contexts of the page and of the frames that share its process. */
   const contexts = new Map<number, { frame: string; origin: string }>();
-  let current: number | undefined;
 
   page.on("Runtime.executionContextCreated", ({ context }) => {
-    if (!context.auxData?.isDefault) return;
-    const from = { frame: context.auxData.frameId as string, origin: context.origin };
-    if (!options.isTrusted(from)) return;
-    contexts.set(context.id, from);
-    current = context.id;
+    const { isDefault, frameId } = context.auxData ?? {};
+    if (isDefault) contexts.set(context.id, { frame: frameId, origin: context.origin });
   });
   page.on("Runtime.executionContextDestroyed", ({ executionContextId }) => contexts.delete(executionContextId));
   page.on("Runtime.executionContextsCleared", () => contexts.clear());
@@ -87,7 +84,8 @@ export function Channel(
   }
 
   page.on("Runtime.bindingCalled", async ({ name, payload, executionContextId }) => {
-    if (name !== send || !contexts.has(executionContextId)) return;
+    const from = contexts.get(executionContextId);
+    if (name !== send || !from || !options.isTrusted(from)) return;
     const [id, channel, value] = JSON.parse(payload);
     try {
       deliver(executionContextId, [id, await options.answer(channel, value)]);
@@ -107,7 +105,7 @@ export function Channel(
     ]),
     /** Reaches the page that is shown now; without one, nobody hears it. */
     send(channel: string, value: unknown) {
-      if (current !== undefined && contexts.has(current)) deliver(current, [channel, value]);
+      for (const [id, to] of contexts) if (options.isTrusted(to)) deliver(id, [channel, value]);
     },
   };
 }

@@ -48,6 +48,10 @@ export function guardPage(
       ? target
       : undefined;
   const deepTarget = (event: Event) => event.composedPath()[0] as Element;
+  const isEditable = (target: Element) => {
+    const field = textField(target);
+    return field ? !field.readOnly && !field.disabled : target instanceof HTMLElement && target.isContentEditable;
+  };
 
   addEventListener(
     "keydown",
@@ -80,6 +84,15 @@ export function guardPage(
     true,
   );
 
+  // A file or a link that the page does not take would open in a window of the browser.
+  const keepDrop = (event: DragEvent) => {
+    const takesText = isEditable(deepTarget(event)) && !event.dataTransfer?.types.includes("Files");
+    if (event.defaultPrevented || takesText) return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
+  };
+  for (const type of ["dragover", "drop"] as const) addEventListener(type, keepDrop);
+
   const isTop = window === top;
   const onContextMenu = (event: MouseEvent) => {
     const prevented = event.defaultPrevented;
@@ -87,9 +100,6 @@ export function guardPage(
     if (prevented || !event.isTrusted) return;
     const target = deepTarget(event);
     const input = textField(target);
-    const isEditable = input
-      ? !input.readOnly && !input.disabled
-      : target instanceof HTMLElement && target.isContentEditable;
     const selectionText = input
       ? input.value.slice(input.selectionStart ?? 0, input.selectionEnd ?? 0)
       : (getSelection()?.toString() ?? "");
@@ -99,8 +109,8 @@ export function guardPage(
       x: event.clientX,
       y: event.clientY,
       facts: {
-        isEditable,
-        canCut: isEditable && canCopy,
+        isEditable: isEditable(target),
+        canCut: isEditable(target) && canCopy,
         canCopy,
         canSelectAll: input ? input.value !== "" : true,
         selectionText,

@@ -72,11 +72,15 @@ export function installMenu(css: string) {
   /** The open menus, from the first to the innermost submenu. */
   let levels: HTMLElement[] = [];
 
-  function close(place: string | null) {
-    if (levels.length === 0) return;
+  function clear() {
     levels = [];
     root.replaceChildren();
     host.remove();
+  }
+
+  function close(place: string | null) {
+    if (levels.length === 0) return;
+    clear();
     shell.reportToShell(JSON.stringify({ type: "menu-closed", place } satisfies MenuReport));
   }
 
@@ -143,7 +147,8 @@ export function installMenu(css: string) {
   for (const type of ["blur", "resize"]) addEventListener(type, () => close(null));
 
   shell.openMenu = (entries, x, y) => {
-    close(null);
+    // One that is still open gives way without a word: its end must not be taken for that of the new one.
+    clear();
     // Outside an open modal dialog nothing can be clicked.
     const dialogs = [...document.querySelectorAll("dialog:modal")];
     const parent = document.activeElement?.closest("dialog:modal") ?? dialogs.at(-1) ?? document.documentElement;

@@ -42,18 +42,22 @@ export function belowTitleBar<P extends Bounds>(placement: P, areas: readonly Bo
 /** How long the size must have been too small before it is mended: not while the user still drags the edge. */
 const SETTLED_MS = 400;
 
-export function WindowPlacement(
-  browser: Session,
-  page: Session,
-  windowId: Protocol.Browser.WindowID,
-  options: PlacementOptions,
-) {
+export function WindowPlacement(browser: Session, page: Session, targetId: string, options: PlacementOptions) {
+  const about = browser.send("Browser.getWindowForTarget", { targetId });
+  // Whoever asks for the window later hears that there is none.
+  about.catch(() => {});
   let placement: Placement = { x: 0, y: 0, width: 0, height: 0, maximized: false };
   let fullScreen = false;
   let tooSmall: NodeJS.Timeout | undefined;
 
-  const set = (bounds: Protocol.Browser.Bounds) => browser.send("Browser.setWindowBounds", { windowId, bounds });
-  const get = async () => (await browser.send("Browser.getWindowBounds", { windowId })).bounds;
+  async function set(bounds: Protocol.Browser.Bounds) {
+    const { windowId } = await about;
+    await browser.send("Browser.setWindowBounds", { windowId, bounds });
+  }
+  async function get() {
+    const { windowId } = await about;
+    return (await browser.send("Browser.getWindowBounds", { windowId })).bounds;
+  }
 
   async function workAreas() {
     const { screenInfos } = await page.send("Emulation.getScreenInfos");
