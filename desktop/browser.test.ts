@@ -1,6 +1,15 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
@@ -46,14 +55,16 @@ test("an application that is killed leaves no browser behind, and the next start
   await next.close();
 });
 
-test("the browser stores nothing that is typed, and keeps its other settings", async () => {
-  const profile = newProfile();
+test("the browser stores nothing that is typed, and nothing outside its profile, whose settings it keeps", async () => {
+  const [profile, userConfig] = [newProfile(), newProfile()];
   const file = join(profile, "Default", "Preferences");
   mkdirSync(join(profile, "Default"));
   writeFileSync(file, JSON.stringify({ autofill: { profile_enabled: true }, intl: { selected_languages: "vi" } }));
-  const browser = await startBrowser({ executable: findBrowser(), profile, headless: true });
+  const env = { ...process.env, XDG_CONFIG_HOME: userConfig };
+  const browser = await startBrowser({ executable: findBrowser(), profile, headless: true, env });
   await browser.ready;
   await browser.close();
+  expect(readdirSync(userConfig)).toEqual([]);
   expect(JSON.parse(readFileSync(file, "utf8"))).toMatchObject({
     autofill: { profile_enabled: false },
     intl: { selected_languages: "vi" },

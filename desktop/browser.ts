@@ -3,7 +3,8 @@
  * and with every road to a network closed. It ends when this process ends, however that happens.
  */
 import { type ChildProcess, spawn } from "node:child_process";
-import { statfsSync } from "node:fs";
+import { rmSync, statfsSync } from "node:fs";
+import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { BrowserError } from "./browser-error.ts";
 import { setPreferences } from "./preferences.ts";
@@ -44,12 +45,15 @@ const FLAGS = [
   "--disable-component-update",
   "--disable-background-networking",
   "--disable-sync",
+  // A crashed page would leave a copy of its memory among the crash reports of the user's own browser, which may send it.
   "--disable-breakpad",
   "--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication",
   // Nothing secret is stored in the profile, and asking for the system's keyring would show a password prompt.
   "--password-store=basic",
   "--use-mock-keychain",
   "--blink-settings=preferredColorScheme=1",
+  // Without it, the browser warns above the page of some of the flags here.
+  "--test-type",
   // Pages are answered over the pipe. These close the roads that do not pass there: sockets, preconnects, WebRTC.
   "--host-resolver-rules=MAP * ~NOTFOUND",
   "--proxy-server=http://127.0.0.1:9",
@@ -74,14 +78,16 @@ export async function startBrowser(options: BrowserOptions) {
     throw new BrowserError("display");
   await freeProfile(options.profile);
   setPreferences(options.profile);
+  const reports = join(options.profile, "reports");
+  rmSync(reports, { recursive: true, force: true });
   const root = process.getuid?.() === 0;
   const flags = [
     ...FLAGS,
     `--user-data-dir=${options.profile}`,
     ...(options.language ? [`--lang=${options.language}`] : []),
     ...(options.headless ? ["--headless=new"] : []),
-    // Chromium refuses to run its sandbox as root; the second flag keeps it from saying so above the page.
-    ...(root ? ["--no-sandbox", "--test-type"] : []),
+    // Chromium refuses to run its sandbox as root.
+    ...(root ? ["--no-sandbox"] : []),
     ...(hasLittleSharedMemory() ? ["--disable-dev-shm-usage"] : []),
     ...(options.flags ?? []),
     options.app ? `--app=${options.app}` : "--no-startup-window",
@@ -90,7 +96,13 @@ export async function startBrowser(options: BrowserOptions) {
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     // A group of its own: Ctrl+C in a terminal reaches this process alone, which then closes the browser in order.
     detached: platform !== "win32",
-    env: { ...env, ...(options.language ? { LANGUAGE: options.language } : {}) },
+    env: {
+      ...env,
+      ...(options.language ? { LANGUAGE: options.language } : {}),
+      // A page that crashes leaves a copy of its memory. Among the reports of the user's own browser, that one might send it.
+      CHROME_CONFIG_HOME: reports,
+      CHROME_HEADLESS: "1",
+    },
   });
   const connection = Connection(child.stdio[4] as Readable, child.stdio[3] as Writable);
 
