@@ -71,6 +71,9 @@ const ESCAPES = (port: number) => `
     form: () => { document.body.insertAdjacentHTML("beforeend", '<form method="post" action="http://' + at + '/form"></form>');
       document.forms[0].submit(); },
     frame: () => document.body.insertAdjacentHTML("beforeend", '<iframe src="http://' + at + '/frame"></iframe>'),
+    data: () => { onmessage = () => report("a frame ran");
+      const page = "<img src onerror=parent.postMessage(1,String.fromCharCode(42))>";
+      document.body.insertAdjacentHTML("beforeend", '<iframe src="data:text/html,' + page + '"></iframe>'); },
     popup: () => { if (window.open("http://" + at + "/popup")) report("a window opened"); },
     blank: () => { const link = document.createElement("a"); link.target = "_blank"; link.href = "http://" + at + "/link"; link.click(); },
     download: () => { const link = document.createElement("a"); link.download = "x"; link.href = "http://" + at + "/file"; link.click(); },
@@ -139,6 +142,7 @@ test("the page asks and is answered; the process sends; nobody else on the page 
   );
   window.send("news", 1);
   window.send("other", 2);
+  await read(window, `shell.on("news", () => { throw new Error("a fault of the page"); })`);
   await read(window, "off[0]()");
   window.send("news", 3);
   await expect.poll(() => read(window, "heard")).toEqual(["a1", "b1", "b3"]);
@@ -209,6 +213,16 @@ test("clicks that browsers open windows for, and dropped files, do nothing", asy
   }
   await sleep(500);
   expect([pages, await read(window, "location.href")]).toEqual([[], HOME]);
+});
+
+test("a key of the browser does nothing, also while a word is being composed", async () => {
+  const { window } = await open(
+    `<textarea></textarea><script>onkeydown = (event) => { left = [event.key, event.defaultPrevented]; };</script>`,
+  );
+  await read(window, `document.querySelector("textarea").focus()`);
+  await window.page.send("Input.imeSetComposition", { text: "tiê", selectionStart: 3, selectionEnd: 3 });
+  await window.page.send("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "n", code: "KeyN", modifiers: 2 });
+  expect(await read(window, "left")).toEqual(["n", true]);
 });
 
 test("menus edit the selected text, by keyboard, and keep their keys from the page", async () => {

@@ -42,8 +42,14 @@ export interface WindowOptions extends PlacementOptions {
 export const blankPage = (title: string, colour = "#fff") =>
   `data:text/html;charset=utf-8,${encodeURIComponent(`<!doctype html><title>${title}</title><body style="background:${colour}">`)}`;
 
-/** Forbids a page what only a browser's page may do: pop-ups, dialogs, downloads, links to other programs. */
-const SANDBOX: [string, string] = ["content-security-policy", "sandbox allow-scripts allow-same-origin allow-forms"];
+/**
+ * Forbids a page what only a browser's page may do: pop-ups, dialogs, downloads, links to other programs. Its frames show
+ * nothing that needs no request, which nobody would be asked about.
+ */
+const SANDBOX: [string, string] = [
+  "content-security-policy",
+  "sandbox allow-scripts allow-same-origin allow-forms; frame-src http: https:",
+];
 
 /** What the application's own page may do without being asked about it. Everything else is refused, and so is a frame. */
 const PERMISSIONS = [
@@ -56,6 +62,9 @@ const PERMISSIONS = [
   "windowManagement",
   "wakeLockScreen",
 ] as const;
+
+/** Four crashes in this time end the window. */
+const CRASHES_WITHIN_MS = 60_000;
 
 const EDITS = new Set<StandardAction>(["undo", "redo", "cut", "copy", "paste", "selectAll"] satisfies EditAction[]);
 
@@ -139,11 +148,12 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     // Only the first page (data:) and addresses that need no request (about:, blob:) can get here.
     if (shown !== home && !shown.startsWith("data:")) page.tell("Page.navigate", { url: options.page });
   });
-  let crashes = 0;
+  /** When the page crashed. One that does it again and again will not recover. */
+  const crashes: number[] = [];
   page.tell("Inspector.enable");
   page.on("Inspector.targetCrashed", () => {
-    crashes += 1;
-    if (crashes > 3) browser.close();
+    crashes.push(Date.now());
+    if (Date.now() - (crashes.at(-4) ?? 0) < CRASHES_WITHIN_MS) browser.close();
     else page.tell("Page.navigate", { url: options.page });
   });
 

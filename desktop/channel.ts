@@ -30,7 +30,14 @@ function openChannel(sendName: string, receiveName: string): PageChannel {
   const receive = (text: string) => {
     const [key, value, failure] = JSON.parse(text);
     if (typeof key === "string") {
-      for (const { listener } of [...(listeners.get(key) ?? [])]) listener(value);
+      for (const { listener } of [...(listeners.get(key) ?? [])]) {
+        try {
+          listener(value);
+        } catch (error) {
+          // The others hear it all the same.
+          reportError(error);
+        }
+      }
       return;
     }
     const call = waiting.get(key);

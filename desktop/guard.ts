@@ -57,7 +57,7 @@ export function guardPage(
     "keydown",
     (event) => {
       // The shell's own editing commands come as keys without a name.
-      if (!event.isTrusted || event.isComposing || event.key === "") return;
+      if (!event.isTrusted || event.key === "") return;
       if (shell.menuIsOpen) {
         event.preventDefault();
         event.stopImmediatePropagation();
@@ -100,9 +100,11 @@ export function guardPage(
     if (prevented || !event.isTrusted) return;
     const target = deepTarget(event);
     const input = textField(target);
-    const selectionText = input
-      ? input.value.slice(input.selectionStart ?? 0, input.selectionEnd ?? 0)
-      : (getSelection()?.toString() ?? "");
+    // Some fields, such as those for numbers, do not tell where their selection is.
+    const selectionText =
+      input && input.selectionStart !== null
+        ? input.value.slice(input.selectionStart, input.selectionEnd!)
+        : (getSelection()?.toString() ?? "");
     const canCopy = selectionText !== "" && input?.type !== "password";
     report({
       type: "context-menu",
