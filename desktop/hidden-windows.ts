@@ -39,18 +39,20 @@ async function start(options: Options) {
     await window.loadText("");
     return window;
   }
-  let spare: Promise<HiddenWindow> | undefined = create();
+  let spare: Promise<HiddenWindow> | undefined;
 
   /** Not while another window works: making one slows it down. */
   function prepare() {
     if (spare) return;
     const made = create();
     spare = made;
-    // Whoever needs a window then makes another.
-    made.catch(() => {
+    // Whoever needs a window when this one failed or ended makes another.
+    const forget = () => {
       if (spare === made) spare = undefined;
-    });
+    };
+    made.then(({ ended }) => ended).then(forget, forget);
   }
+  prepare();
 
   return {
     ended: browser.ended,
