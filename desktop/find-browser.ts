@@ -1,7 +1,7 @@
 /** Finds a Chromium, Chrome or Edge that this machine has and that may be driven by another program. */
 import { execFileSync } from "node:child_process";
 import { accessSync, constants, readdirSync, readFileSync } from "node:fs";
-import { homedir } from "node:os";
+import { homedir, userInfo } from "node:os";
 import { delimiter, join } from "node:path";
 import { BrowserError } from "./browser-error.ts";
 
@@ -55,38 +55,43 @@ function linuxCandidates(env: NodeJS.ProcessEnv): Candidate[] {
   ];
 }
 
-function isForbidden({ policies }: Candidate): boolean {
+function orElse<T>(value: T, work: () => T): T {
   try {
-    if (process.platform === "linux") {
-      return readdirSync(policies).some(
-        (file) => JSON.parse(readFileSync(join(policies, file), "utf8"))[POLICY] === false,
-      );
-    }
-    if (process.platform === "darwin") {
-      const value = execFileSync("defaults", ["read", `/Library/Managed Preferences/${policies}`, POLICY], {
-        stdio: ["ignore", "pipe", "ignore"],
-      });
-      return value.toString().trim() === "0";
-    }
-    return ["HKLM", "HKCU"].some((root) => {
-      const key = `${root}\\SOFTWARE\\Policies\\${policies}`;
-      const found = execFileSync("reg", ["query", key, "/v", POLICY], { stdio: ["ignore", "pipe", "ignore"] });
-      return /\b0x0\b/.test(found.toString());
-    });
+    return work();
   } catch {
-    // No policy is the usual case: the folder, the key or the value is not there.
-    return false;
+    return value;
   }
 }
 
-function isProgram(path: string) {
-  try {
+const ask = (program: string, args: string[]) =>
+  execFileSync(program, args, { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"], windowsHide: true });
+
+/** Questions for each place where an administrator may have forbidden it. They throw where nothing is set. */
+function forbiddances({ policies }: Candidate): (() => boolean)[] {
+  if (process.platform === "win32") {
+    return ["HKLM", "HKCU"].map((root) => {
+      const key = `${root}\\SOFTWARE\\Policies\\${policies}`;
+      return () => /\b0x0\b/.test(ask("reg", ["query", key, "/v", POLICY]));
+    });
+  }
+  if (process.platform === "darwin") {
+    return [policies, `${userInfo().username}/${policies}`].map((place) => {
+      const file = `/Library/Managed Preferences/${place}`;
+      return () => ask("defaults", ["read", file, POLICY]).trim() === "0";
+    });
+  }
+  return orElse([], () => readdirSync(policies)).map(
+    (file) => () => JSON.parse(readFileSync(join(policies, file), "utf8"))[POLICY] === false,
+  );
+}
+
+const isForbidden = (candidate: Candidate) => forbiddances(candidate).some((isSet) => orElse(false, isSet));
+
+const isProgram = (path: string) =>
+  orElse(false, () => {
     accessSync(path, constants.X_OK);
     return true;
-  } catch {
-    return false;
-  }
-}
+  });
 
 /** The path of the browser to use. `preferred` is a path that the user set; it must exist and is taken as it is. */
 export function findBrowser(preferred?: string, env = process.env): string {
