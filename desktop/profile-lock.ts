@@ -1,6 +1,7 @@
 /**
  * A browser locks its profile folder with a link that names its computer and process. After a crash the link stays, and
- * where the computer has another name by now, the next browser refuses to start.
+ * where the computer has another name by now, the next browser refuses to start. On Windows the lock is a file that nobody
+ * can remove while the browser runs.
  */
 import { readlinkSync, rmSync } from "node:fs";
 import { hostname } from "node:os";
@@ -30,15 +31,26 @@ function owner(profile: string) {
   }
 }
 
+function isFree(profile: string) {
+  if (process.platform === "win32") {
+    try {
+      rmSync(join(profile, "lockfile"), { force: true });
+      return true;
+    } catch {
+      return false;
+    }
+  }
+  const lock = owner(profile);
+  // A process of this number on another computer says nothing: the folder is this user's own, so that one is gone.
+  if (lock?.host === hostname() && isRunning(lock.pid)) return false;
+  if (lock) for (const file of LOCK_FILES) rmSync(join(profile, file), { force: true });
+  return true;
+}
+
 /** Returns once no browser runs on the profile folder, and removes the lock of one that is gone. */
 export async function freeProfile(profile: string) {
   const deadline = Date.now() + ENDS_WITHIN_MS;
-  for (let lock = owner(profile); lock; lock = owner(profile)) {
-    // A process of this number on another computer says nothing: the folder is this user's own, so that one is gone.
-    if (lock.host !== hostname() || !isRunning(lock.pid)) {
-      for (const file of LOCK_FILES) rmSync(join(profile, file), { force: true });
-      return;
-    }
+  while (!isFree(profile)) {
     if (Date.now() > deadline) throw new BrowserError("busy");
     await sleep(50);
   }
