@@ -60,10 +60,18 @@ export function WindowPlacement(browser: Session, page: Session, targetId: strin
   }
 
   async function workAreas() {
-    const { screenInfos } = await page.send("Emulation.getScreenInfos");
+    const { screenInfos } = await page.send("Emulation.getScreenInfos").catch(ownScreen);
     return screenInfos
       .toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
       .map((s): Bounds => ({ x: s.availLeft, y: s.availTop, width: s.availWidth, height: s.availHeight }));
+  }
+
+  /** Browsers before version 141 tell only of the display that the window is on. */
+  async function ownScreen() {
+    const expression =
+      "(({ availLeft, availTop, availWidth, availHeight }) => ({ availLeft, availTop, availWidth, availHeight }))(screen)";
+    const { result } = await page.send("Runtime.evaluate", { expression, returnByValue: true });
+    return { screenInfos: [result.value as Protocol.Emulation.ScreenInfo] };
   }
 
   async function growToMinimum({ x, y, width, height }: Bounds, minimum: { width: number; height: number }) {
