@@ -17,8 +17,11 @@ export class DialogUnavailable extends Error {
   override name = "DialogUnavailable";
 }
 
-/** Where a save dialog starts, or undefined for a dialog that opens a file. */
-type SaveAt = { folder: string; name: string } | undefined;
+/** What a save dialog offers first. Without a folder it starts in the documents folder. */
+interface SaveAt {
+  folder?: string;
+  name: string;
+}
 
 /** The folder that the desktop's settings name, else "Documents". */
 export function documentsFolder(home = homedir(), config = process.env.XDG_CONFIG_HOME || join(home, ".config")) {
@@ -57,14 +60,14 @@ $dialog = New-Object Windows.Forms.OpenFileDialog -Property @{ Filter = $data.fi
 if ($dialog.ShowDialog($owner) -eq 'OK') { Answer $dialog.FileName }`;
 
 const WINDOWS_SAVE = `
-$folder = [Environment]::GetFolderPath('MyDocuments')
+$folder = if ($data.folder) { $data.folder } else { [Environment]::GetFolderPath('MyDocuments') }
 $dialog = New-Object Windows.Forms.SaveFileDialog -Property @{ Filter = $data.filter; InitialDirectory = $folder; FileName = $data.name }
 if ($dialog.ShowDialog($owner) -eq 'OK') { Answer $dialog.FileName }`;
 
 /** Patterns for systems that tell capitals apart: a file from Windows may well be called "DE.DOCX". */
 const patterns = (extensions: string[]) => extensions.flatMap((one) => [`*.${one}`, `*.${one.toUpperCase()}`]);
 
-async function askLinux({ filterName, extensions }: FileKind, at: SaveAt) {
+async function askLinux({ filterName, extensions }: FileKind, at?: Required<SaveAt>) {
   const filter = `--file-filter=${filterName.replaceAll("|", " ")} | ${patterns(extensions).join(" ")}`;
   const saving = at ? ["--save", "--confirm-overwrite", `--filename=${join(at.folder, at.name)}`] : [];
   try {
@@ -85,7 +88,9 @@ async function askLinux({ filterName, extensions }: FileKind, at: SaveAt) {
   ]);
 }
 
-async function ask(kind: FileKind, at: SaveAt): Promise<string | null> {
+/** Opens a dialog for saving when it is told where to start, else for opening. */
+async function ask(kind: FileKind, start?: SaveAt): Promise<string | null> {
+  const at = start && { folder: documentsFolder(), ...start };
   if (process.platform === "linux") {
     if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw new DialogUnavailable("There is no display.");
     const path = await askLinux(kind, at).catch((error: Error) => {
@@ -96,26 +101,26 @@ async function ask(kind: FileKind, at: SaveAt): Promise<string | null> {
   const filter = `${kind.filterName.replaceAll("|", " ")}|${kind.extensions.map((one) => `*.${one}`).join(";")}`;
   const { code, output, complaints } = await (process.platform === "darwin"
     ? runAppleScript(at ? APPLE_SAVE : APPLE_OPEN, at ? [at.folder, at.name] : kind.extensions)
-    : runPowerShell(at ? WINDOWS_SAVE : WINDOWS_OPEN, { filter, name: at?.name }));
+    : runPowerShell(at ? WINDOWS_SAVE : WINDOWS_OPEN, { filter, ...start }));
   if (code !== 0) throw new DialogUnavailable(complaints.trim());
   return output.replace(/\n$/, "") || null;
 }
 
 /** The one existing file that was chosen, or null. */
-export const showOpenDialog = (kind: FileKind) => ask(kind, undefined);
+export const showOpenDialog = (kind: FileKind) => ask(kind);
 
 /**
  * Where to save, or null. Starts in the documents folder. The path has one of the extensions, and when such a file
  * exists, the user has agreed to replace it.
  */
 export async function showSaveDialog({ defaultName, ...kind }: FileKind & { defaultName: string }) {
-  for (let at = { folder: documentsFolder(), name: defaultName }; ; ) {
+  for (let at: SaveAt = { name: defaultName }; ; ) {
     const path = await ask(kind, at);
     if (path === null) return null;
     if (kind.extensions.some((one) => extname(path).toLowerCase() === `.${one.toLowerCase()}`)) return path;
     const { dir, base } = parse(path);
     at = { folder: dir, name: `${base}.${kind.extensions[0]}` };
     // The dialog asked about another name than the one that would be written: it asks again.
-    if (!existsSync(join(at.folder, at.name))) return join(at.folder, at.name);
+    if (!existsSync(join(dir, at.name))) return join(dir, at.name);
   }
 }

@@ -39,6 +39,9 @@ export function runPowerShell(script: string, data: Record<string, unknown>) {
     Add-Type -AssemblyName System.Windows.Forms
     # Nothing else would bring a dialog in front of the other windows.
     $owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false; Opacity = 0; StartPosition = 'CenterScreen' }
+    # The first window of a program that starts hidden stays hidden: this one is shown twice.
+    $owner.Show()
+    $owner.Hide()
     $owner.Show()
     $owner.Activate()
     ${script}`;
