@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import { extname, join, normalize, sep } from "node:path";
+import { extname, join, resolve, sep } from "node:path";
 import type { Serve } from "./requests.ts";
 
 const TYPES: Record<string, string> = {
@@ -19,9 +19,10 @@ const TYPES: Record<string, string> = {
 
 /** Answers with the files of one folder, by the path of the address. Nothing above the folder can be reached. */
 export function serveFolder(folder: string, headers: [string, string][] = []): Serve {
+  const root = join(resolve(folder), sep);
   return async (url) => {
-    const path = normalize(join(folder, decodeURIComponent(new URL(url).pathname)));
-    if (!path.startsWith(normalize(folder) + sep)) return undefined;
+    const path = join(root, decodeURIComponent(new URL(url).pathname));
+    if (!path.startsWith(root)) return undefined;
     const body = await readFile(path).catch(() => undefined);
     if (!body) return { status: 404, headers, body: "" };
     const type = TYPES[extname(path).toLowerCase()] ?? "application/octet-stream";

@@ -34,7 +34,7 @@ afterAll(() => {
 
 /** A folder whose path is longer than any socket's address. */
 function place(name: string) {
-  const folder = join(root, name, "Thư mục người dùng ".repeat(5), "Dữ liệu Lessora");
+  const folder = join(root, name, "Thư mục người dùng ".repeat(5), "Dữ liệu");
   const log = join(root, `${name}.log`);
   writeFileSync(log, "");
   const said = () => readFileSync(log, "utf8").trim().split("\n").sort();
