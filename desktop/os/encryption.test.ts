@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync, statSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { OsEncryption } from "./encryption.ts";
 
@@ -10,6 +10,9 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 test("a text is read again by the same user, never by another or after a change", () => {
   const text = "Mã truy cập của cô Hạnh 😀";
+  // What a full disk left of an earlier attempt.
+  mkdirSync(dirname(keyFile));
+  writeFileSync(keyFile, "");
   const bytes = OsEncryption({ keyFile }).encrypt(text);
   expect(Buffer.from(bytes).includes("truy")).toBe(false);
   expect(statSync(keyFile).mode & 0o777).toBe(process.platform === "win32" ? 0o666 : 0o600);

@@ -4,7 +4,7 @@
  * key that lies beside what it protects would only look like one.
  */
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { dirname } from "node:path";
 
@@ -20,6 +20,8 @@ const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
 function keyFromFile(path: string): Uint8Array {
+  // A full disk leaves an empty file, and that would be the end of all encryption here.
+  if (statSync(path, { throwIfNoEntry: false })?.size === 0) rmSync(path);
   try {
     mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
     writeFileSync(path, randomBytes(KEY_BYTES), { flag: "wx", mode: 0o600 });
