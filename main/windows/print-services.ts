@@ -29,8 +29,7 @@ const FONTS = "document.fonts.ready.then(() => true)";
 const FRAMES = "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done(true))))";
 
 const BLANK_IMAGE_PAGE = `<!doctype html><meta charset="utf-8">
-<meta http-equiv="content-security-policy" content="default-src 'none'; img-src data:; style-src 'unsafe-inline'">
-<style>body { margin: 0; background: white } img { position: absolute; left: 0; top: 0 }</style>`;
+<meta http-equiv="content-security-policy" content="default-src 'none'; img-src data:"><body bgcolor="white">`;
 
 /** Shows a slide as it is at its end, with every step revealed. */
 export const deckExportScript = (slide: number) =>
@@ -101,6 +100,7 @@ export function PrintServices(deps: { open: OpenHiddenWindow; textBoxScript: (sl
           const show = `(async () => {
             const image = new Image(${size.width}, ${size.height});
             image.src = ${JSON.stringify(source)};
+            image.style = "position: absolute; left: 0; top: 0";
             document.body.replaceChildren(image);
             await image.decode();
             return ${FRAMES};
