@@ -32,7 +32,7 @@ test.each([
   ["on a Mac, Command is the key", "Cmd+n Cmd+t Cmd+p Cmd+, Cmd+Alt+i Cmd+Alt+ArrowRight Cmd+r", { mac: true }, true],
   [
     "a Mac's own keys work",
-    "Cmd+q Cmd+w Cmd+m Cmd+h Cmd+c Cmd+Shift+z Cmd+` Cmd+ArrowLeft Alt+f Ctrl+a Ctrl+n",
+    "Cmd+q Cmd+w Cmd+m Cmd+h Cmd+c Cmd+Shift+z Ctrl+Cmd+f Cmd+` Cmd+ArrowLeft Alt+f Ctrl+a Ctrl+n",
     { mac: true },
     false,
   ],

@@ -42,7 +42,7 @@ export function isBrowserKey(press: KeyPress, setting: { mac: boolean; developme
   }
   if (setting.development && (letter === "r" || (/[ijc]/.test(letter) && (shift || alt)))) return false;
   if (alt) return true;
-  if (setting.mac && /[qwmh]/.test(letter) && !shift) return false;
+  if (setting.mac && ((/[qwmh]/.test(letter) && !shift) || (letter === "f" && press.ctrlKey))) return false;
   if (setting.richText && /[biu]/.test(letter)) return false;
   return !(shift ? /[vz]/ : /[acvxyz]/).test(letter);
 }
