@@ -1,6 +1,6 @@
 /** Finds a Chromium, Chrome or Edge that this machine has and that may be driven by another program. */
 import { execFileSync } from "node:child_process";
-import { accessSync, constants, readdirSync, readFileSync } from "node:fs";
+import { accessSync, constants, readdirSync, readFileSync, statSync } from "node:fs";
 import { homedir, userInfo } from "node:os";
 import { delimiter, join } from "node:path";
 import { BrowserError } from "./browser-error.ts";
@@ -93,6 +93,14 @@ const isProgram = (path: string) =>
     return true;
   });
 
+/**
+ * The Chromium that Ubuntu installs as a snap may not write into hidden folders, where applications keep their data.
+ * Ubuntu's own package of it is a script that starts the snap.
+ */
+const isSnap = (path: string) =>
+  path.startsWith("/snap/") ||
+  orElse(false, () => statSync(path).size < 10_000 && readFileSync(path, "utf8").includes("/snap/bin/"));
+
 /** The path of the browser to use. `preferred` is a path that the user set; it must exist and is taken as it is. */
 export function findBrowser(preferred?: string, env = process.env): string {
   if (preferred) {
@@ -100,7 +108,7 @@ export function findBrowser(preferred?: string, env = process.env): string {
     return preferred;
   }
   const all = { win32: windowsCandidates, darwin: macCandidates }[process.platform as string] ?? linuxCandidates;
-  const installed = all(env).filter(({ path }) => isProgram(path));
+  const installed = all(env).filter(({ path }) => isProgram(path) && !isSnap(path));
   const usable = installed.find((candidate) => !isForbidden(candidate));
   if (usable) return usable.path;
   throw new BrowserError(installed.length > 0 ? "policy" : "missing");
