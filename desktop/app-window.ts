@@ -108,12 +108,12 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   root.tell("Browser.grantPermissions", { origin, permissions: [...PERMISSIONS] });
   const opened = new Promise<string>((resolve) => {
     root.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-      if (targetInfo.type !== "page") return;
+      if (targetInfo.type !== "page" || targetInfo.url.startsWith("devtools:")) return;
       if (!main) {
         main = targetInfo.targetId;
         resolve(sessionId);
         // A second page is the browser's own idea, whatever made it.
-      } else if (!options.development) root.tell("Target.closeTarget", { targetId: targetInfo.targetId });
+      } else root.tell("Target.closeTarget", { targetId: targetInfo.targetId });
     });
   });
   root.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
