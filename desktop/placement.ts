@@ -99,7 +99,12 @@ export function WindowPlacement(browser: Session, page: Session, targetId: strin
       const wanted = options.place(areas);
       const { maximized, x, y, width, height } = process.platform === "linux" ? belowTitleBar(wanted, areas) : wanted;
       placement = { maximized, x, y, width, height };
-      const now = await get();
+      let now = await get();
+      // The browser remembers that the window was maximized, but not from where. Only a normal one can be placed.
+      if (now.windowState !== "normal") {
+        await set({ windowState: "normal" });
+        now = await get();
+      }
       if (now.left !== x || now.top !== y || now.width !== width || now.height !== height) {
         await set({ left: x, top: y, width, height });
       }
