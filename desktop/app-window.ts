@@ -113,7 +113,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
         main = targetInfo.targetId;
         resolve(sessionId);
         // A second page is the browser's own idea, whatever made it.
-      } else root.tell("Target.closeTarget", { targetId: targetInfo.targetId });
+      } else if (targetInfo.targetId !== main) root.tell("Target.closeTarget", { targetId: targetInfo.targetId });
     });
   });
   root.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
