@@ -10,7 +10,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
-import { tmpdir } from "node:os";
+import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { startBrowser } from "./browser.ts";
@@ -71,9 +71,12 @@ test("the browser stores nothing that is typed, and nothing outside its profile,
   });
 });
 
-test("a lock that a crash left under another computer's name does not keep the browser from starting", async () => {
+test.each([
+  ["under another name of the computer", "old-name"],
+  ["with a number that another program has by now", hostname()],
+])("a lock that a crash left %s does not keep the browser from starting", async (_, host) => {
   const profile = newProfile();
-  symlinkSync(`old-name-${process.pid}`, join(profile, "SingletonLock"));
+  symlinkSync(`${host}-${process.pid}`, join(profile, "SingletonLock"));
   const browser = await startBrowser({ executable: findBrowser(), profile, headless: true });
   await browser.ready;
   await browser.close();

@@ -3,7 +3,8 @@
  * where the computer has another name by now, the next browser refuses to start. On Windows the lock is a file that nobody
  * can remove while the browser runs.
  */
-import { readlinkSync, rmSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { readFileSync, readlinkSync, rmSync } from "node:fs";
 import { hostname } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -13,19 +14,24 @@ const LOCK_FILES = ["SingletonLock", "SingletonCookie", "SingletonSocket"];
 /** A browser whose application was killed notices it at once, but takes a moment to end. */
 const ENDS_WITHIN_MS = 5000;
 
-function isRunning(pid: number) {
+const commandOf = (pid: string) =>
+  process.platform === "linux"
+    ? readFileSync(`/proc/${pid}/cmdline`, "utf8")
+    : execFileSync("ps", ["-ww", "-o", "args=", "-p", pid], { encoding: "utf8" });
+
+/** After the computer was started anew, another program may well have the number of the browser. */
+function isBrowserOf(profile: string, pid: string) {
   try {
-    process.kill(pid, 0);
-    return true;
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === "EPERM";
+    return commandOf(pid).includes(profile);
+  } catch {
+    return false;
   }
 }
 
 function owner(profile: string) {
   try {
-    const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, LOCK_FILES[0]!))) ?? [];
-    return { host, pid: Number(pid) };
+    const [, host, pid = ""] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, LOCK_FILES[0]!))) ?? [];
+    return { host, pid };
   } catch {
     return undefined;
   }
@@ -42,7 +48,7 @@ function isFree(profile: string) {
   }
   const lock = owner(profile);
   // A process of this number on another computer says nothing: the folder is this user's own, so that one is gone.
-  if (lock?.host === hostname() && isRunning(lock.pid)) return false;
+  if (lock?.host === hostname() && isBrowserOf(profile, lock.pid)) return false;
   if (lock) for (const file of LOCK_FILES) rmSync(join(profile, file), { force: true });
   return true;
 }
