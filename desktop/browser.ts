@@ -70,7 +70,10 @@ function hasLittleSharedMemory() {
   }
 }
 
-/** Throws a `BrowserError` when there is no way to start; `ready` tells whether the started browser can be used. */
+/**
+ * Starts a browser that belongs to this process alone. Throws a `BrowserError` when there is no way to start; `ready` tells
+ * whether the started browser can be used.
+ */
 export async function startBrowser(options: BrowserOptions) {
   const { platform } = process;
   const env = options.env ?? process.env;

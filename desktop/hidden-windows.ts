@@ -68,6 +68,7 @@ async function start(options: Options) {
   };
 }
 
+/** Opens windows that nobody sees. Their browser ends when none has been open for `idleMs`. */
 export function HiddenWindows({ idleMs = 60_000, ...options }: Options & { idleMs?: number }) {
   let running: ReturnType<typeof start> | undefined;
   let inUse = 0;

@@ -44,6 +44,7 @@ function keyFromKeyring(service: string, account: string): Uint8Array | null {
   return kept && Uint8Array.from(kept);
 }
 
+/** Encrypts for this user of this computer, with a key that is made when it is first needed. */
 export function OsEncryption(place: KeyPlace) {
   let key: Uint8Array | undefined;
   let refused = false;
