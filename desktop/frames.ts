@@ -50,6 +50,8 @@ export function GuardedFrames(
     return Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),
+      // Nobody reads these stacks, and to collect one costs milliseconds while a page's scripts are new.
+      session.send("Runtime.setMaxCallStackSizeToCapture", { size: 0 }),
       session.send("Runtime.addBinding", { name: REPORT, executionContextName: GUARD_WORLD }),
       session.send("Page.addScriptToEvaluateOnNewDocument", {
         source: session === page ? `${guard}; if (window === top) ${menu}` : guard,
