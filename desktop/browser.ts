@@ -52,6 +52,8 @@ const FLAGS = [
   "--password-store=basic",
   "--use-mock-keychain",
   "--blink-settings=preferredColorScheme=1",
+  // Megabytes for what a page's scripts make. With the usual few, garbage is collected while the page still opens.
+  "--js-flags=--min-semi-space-size=16",
   // Without it, the browser warns above the page of some of the flags here.
   "--test-type",
   // Pages are answered over the pipe. These close the roads that do not pass there: sockets, preconnects, WebRTC.
