@@ -1,10 +1,26 @@
 import react from "@vitejs/plugin-react";
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
+
+/** Has the page load its fonts beside its scripts. Found only with the first text, they would hold up the first screen. */
+const preloadFonts: Plugin = {
+  name: "preload-fonts",
+  transformIndexHtml: {
+    order: "post",
+    handler: (_html, { bundle = {} }) =>
+      Object.keys(bundle)
+        .filter((file) => /be-vietnam-pro.*\.woff2$/.test(file))
+        .map((file) => ({
+          tag: "link",
+          attrs: { rel: "preload", as: "font", type: "font/woff2", crossorigin: true, href: `./${file}` },
+          injectTo: "head",
+        })),
+  },
+};
 
 /** The interface is built into dist/renderer; the main process serves it from there, from memory. */
 export default defineConfig({
   root: "renderer",
   base: "./",
-  plugins: [react()],
+  plugins: [react(), preloadFonts],
   build: { outDir: "../dist/renderer", emptyOutDir: true, target: "chrome131", modulePreload: { polyfill: false } },
 });
