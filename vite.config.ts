@@ -22,5 +22,21 @@ export default defineConfig({
   root: "renderer",
   base: "./",
   plugins: [react(), preloadFonts],
-  build: { outDir: "../dist/renderer", emptyOutDir: true, target: "chrome131", modulePreload: { polyfill: false } },
+  build: {
+    outDir: "../dist/renderer",
+    emptyOutDir: true,
+    target: "chrome131",
+    modulePreload: { polyfill: false },
+    rolldownOptions: {
+      output: {
+        // The browser reads several files at the same time, which opens the page sooner than one large file.
+        codeSplitting: {
+          groups: [
+            { name: "react", test: /node_modules[\\/](react|scheduler)/ },
+            { name: "zod", test: /node_modules[\\/]zod/ },
+          ],
+        },
+      },
+    },
+  },
 });
