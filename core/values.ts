@@ -11,10 +11,8 @@ const TIMESTAMP_PATTERN = /^\d{4}-\d\d-\d\dT(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d(?:
 export const Timestamp = z.string().refine((text) => TIMESTAMP_PATTERN.test(text) && isCalendarDate(text.slice(0, 10)));
 export type Timestamp = z.infer<typeof Timestamp>;
 
-function isCalendarDate(date: string) {
-  const instant = Date.parse(`${date}T00:00:00Z`);
-  return !Number.isNaN(instant) && new Date(instant).toISOString().startsWith(date);
-}
+/** A day that its month does not have would become one of the next month. */
+const isCalendarDate = (date: string) => new Date(`${date}T00:00:00Z`).getUTCDate() === Number(date.slice(8));
 
 export const Count = z.int().min(0);
 export type Count = z.infer<typeof Count>;

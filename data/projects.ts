@@ -1,7 +1,7 @@
 /** Projects: everything a teacher makes or imports belongs to one. */
 import { randomUUID } from "node:crypto";
 import type { DatabaseSync } from "node:sqlite";
-import type { ProjectRow } from "#core/project.ts";
+import { ProjectCounts, type ProjectRow } from "#core/project.ts";
 import { ProjectName } from "#core/text.ts";
 import { LEVELS, type Level, ProjectStatus } from "#core/vocabularies.ts";
 import { type AuditActor, appendAuditEntry } from "./audit.ts";
@@ -88,6 +88,21 @@ export function queryProjects(
   );
   return { rows: rows.map(toProject), searched };
 }
+
+/** How many projects each filter of the list would show. One statement: the list waits for it. */
+export const countProjects = (db: DatabaseSync) =>
+  ProjectCounts.parse(
+    sql(
+      db,
+      `SELECT count(*) FILTER (WHERE status = 'active') AS "all",
+              count(*) FILTER (WHERE status = 'active' AND level = 'k12') AS k12,
+              count(*) FILTER (WHERE status = 'active' AND level = 'course') AS course,
+              count(*) FILTER (WHERE status = 'active' AND level = 'program') AS program,
+              count(*) FILTER (WHERE status = 'archived') AS archived,
+              count(*) FILTER (WHERE status = 'active' AND ai_off = 1) AS aiOff
+       FROM project`,
+    ).get(),
+  );
 
 /** Asks the full-text table for names with a word that starts with each word of the text; null when it has no word. */
 export function projectSearchQuery(query: string) {

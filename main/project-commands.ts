@@ -1,9 +1,9 @@
-import type { Level } from "#core/vocabularies.ts";
 import { countArtifacts } from "#data/artifacts.ts";
 import { listAuditEntries } from "#data/audit.ts";
 import { countActiveJobs } from "#data/jobs.ts";
 import { countProjectFiles, removeProject } from "#data/project-removal.ts";
 import {
+  countProjects,
   findProjectOrThrow,
   insertProject,
   queryProjects,
@@ -25,21 +25,9 @@ interface ProjectNeeds {
 
 export function projectCommands({ core, stopProject }: ProjectNeeds) {
   const db = () => core.store.db();
-  const count = (filters: { status?: "active" | "archived"; level?: Level; aiOff?: boolean }) =>
-    queryProjects(db(), { ...filters, limit: 1 }).searched;
 
   return wrapCommands({
-    listProjects: (filters) => ({
-      ...queryProjects(db(), filters),
-      counts: {
-        all: count({}),
-        k12: count({ level: "k12" }),
-        course: count({ level: "course" }),
-        program: count({ level: "program" }),
-        archived: count({ status: "archived" }),
-        aiOff: count({ aiOff: true }),
-      },
-    }),
+    listProjects: (filters) => ({ ...queryProjects(db(), filters), counts: countProjects(db()) }),
     listRecentProjects: ({ limit }) => ({ rows: queryRecentProjects(db(), limit) }),
     getProject: ({ id }) => {
       const project = findProjectOrThrow(db(), id);
