@@ -53,7 +53,7 @@ async function bundle(file: string, name: string) {
 const goHome = () =>
   app.page.evaluate(async () => {
     location.hash = "#/home";
-    await new Promise((resolve) => setTimeout(resolve, 200));
+    await new Promise((resolve) => setTimeout(resolve, 100));
   });
 
 export const interfaceRows: Row[] = [

@@ -4,7 +4,7 @@ import type { RatioRow, Row, Run } from "./row.ts";
 const MODULES = ["shell", "interface", "store", "store-records"];
 
 /** A row is measured until its time is up, but at least and at most so many times. */
-const ROW_MS = 5000;
+const ROW_MS = 15_000;
 const RUNS = { least: 5, most: 50 };
 
 async function time(run: Run): Promise<number> {
@@ -29,13 +29,16 @@ async function measureRatio({ ours, baseline, setup, teardown }: RatioRow) {
     await setup?.();
     for (const run of [ours, baseline]) await time(run);
     const times: [ours: number[], baseline: number[]] = [[], []];
+    // A computer's pace changes within seconds: a run is compared only with the one beside it.
+    const ratios: number[] = [];
     const end = performance.now() + ROW_MS;
     for (let pair = 0; pair < RUNS.most && (pair < RUNS.least || performance.now() < end); pair += 1) {
       // Each goes first as often as the other, so that neither always finds what the other has warmed.
       for (const which of pair % 2 ? [1, 0] : [0, 1]) times[which]!.push(await time(which ? baseline : ours));
+      ratios.push(times[0][pair]! / times[1][pair]!);
     }
-    const [our, bare] = times.map(median) as [number, number];
-    return { value: our / bare, shown: (our / bare).toFixed(2), times: `${ms(our)} / ${ms(bare)}` };
+    const value = median(ratios);
+    return { value, shown: value.toFixed(2), times: times.map((each) => ms(median(each))).join(" / ") };
   } finally {
     await teardown?.();
   }
