@@ -45,7 +45,6 @@ const FLAGS = [
   "--disable-component-update",
   "--disable-background-networking",
   "--disable-sync",
-  // A crashed page would leave a copy of its memory among the crash reports of the user's own browser, which may send it.
   "--disable-breakpad",
   "--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication",
   // Nothing secret is stored in the profile, and asking for the system's keyring would show a password prompt.

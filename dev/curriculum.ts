@@ -5,31 +5,25 @@
  * An outline (core/standards/outlines/<subject>/<grade>.md) names the grade ("#"), its chapters ("##") and topics
  * ("###"); under a topic stands the spread of questions over the four levels, then one learning outcome a line ("-").
  */
-import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import {
   type CurriculumManifest,
   checkCurriculumPackage,
   curriculumChecksum,
-  type Hashers,
   outcomeCode,
   type PackagedChapter,
   type SubjectFile,
   topicKey,
 } from "#core/exam/curriculum.ts";
 import { CURRICULUM_PACKAGE_CODE, SUBJECT_NAMES, SUBJECTS, type Subject, subjectName } from "#core/subjects.ts";
+import { hashers } from "#main/exam/standards-pack.ts";
 
 const VERSION = "2026.1";
 const SOURCE = "Tóm tắt Chương trình giáo dục phổ thông 2018 do Lessora biên soạn";
 
 const standards = join(import.meta.dirname, "../core/standards");
 const outlines = join(standards, "outlines");
-
-export const hashers: Hashers = {
-  sha256: (text) => createHash("sha256").update(text, "utf8").digest("hex"),
-  bytes: (text) => Buffer.byteLength(text, "utf8"),
-};
 
 const HINT = /^NB (\d+), TH (\d+), VD (\d+), VDC (\d+)$/;
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { buildPackage, hashers, readOutline } from "#dev/curriculum.ts";
+import { buildPackage, readOutline } from "#dev/curriculum.ts";
+import { hashers } from "#main/exam/standards-pack.ts";
 import type { CurriculumManifest } from "./curriculum.ts";
 import { chaptersOf, checkCurriculumPackage, curriculumChecksum, hasCurriculum, listSubjects } from "./curriculum.ts";
 

@@ -10,7 +10,7 @@ import { recordStandardsPack } from "#data/standards-packs.ts";
 import type { AppCore } from "../app-core.ts";
 import { recordDiag } from "../diagnostics.ts";
 
-const hashers: Hashers = {
+export const hashers: Hashers = {
   sha256: (text) => createHash("sha256").update(text, "utf8").digest("hex"),
   bytes: (text) => Buffer.byteLength(text, "utf8"),
 };
