@@ -3,18 +3,18 @@
  * table; handlers get the checked input, with its texts trimmed.
  */
 import type { z } from "zod";
-import { BASE_COMMANDS } from "./base-commands.ts";
-import type { CommandEntry } from "./command.ts";
-import { DECK_COMMANDS, DECK_EDIT_COMMANDS, DECK_JOB_COMMANDS, DECK_TEMPLATE_COMMANDS } from "./deck-commands.ts";
-import { DISPLAY_REPORT_COMMANDS } from "./display-report.ts";
-import { DOCUMENT_COMMANDS } from "./document-commands.ts";
-import { EXAM_COMMANDS, EXAM_EXPORT_COMMANDS, EXAM_JOB_COMMANDS } from "./exam-commands.ts";
-import { PAGE_IMAGE_COMMANDS } from "./page-image.ts";
-import { PROJECT_SPACE_COMMANDS } from "./project-space.ts";
-import { RESEARCH_COMMANDS } from "./research.ts";
-import { RETRIEVAL_COMMANDS } from "./retrieval-commands.ts";
-import { BUNDLE_COMMANDS, TEACH_COMMANDS, TEACH_EXPORT_COMMANDS, TEACH_JOB_COMMANDS } from "./teach-commands.ts";
-import { UPDATE_COMMANDS } from "./update.ts";
+import { BASE_COMMANDS } from "./app/commands.ts";
+import { DISPLAY_REPORT_COMMANDS } from "./app/display-report.ts";
+import { UPDATE_COMMANDS } from "./app/update.ts";
+import { PROJECT_SPACE_COMMANDS } from "./assistant/project-space.ts";
+import { RESEARCH_COMMANDS } from "./assistant/research.ts";
+import type { CommandEntry } from "./base/command.ts";
+import { DOCUMENT_COMMANDS } from "./documents/commands.ts";
+import { PAGE_IMAGE_COMMANDS } from "./documents/page-image.ts";
+import { RETRIEVAL_COMMANDS } from "./documents/retrieval-commands.ts";
+import { EXAM_COMMANDS, EXAM_EXPORT_COMMANDS, EXAM_JOB_COMMANDS } from "./exam/commands.ts";
+import { BUNDLE_COMMANDS, TEACH_COMMANDS, TEACH_EXPORT_COMMANDS, TEACH_JOB_COMMANDS } from "./teach/commands.ts";
+import { DECK_COMMANDS, DECK_EDIT_COMMANDS, DECK_JOB_COMMANDS, DECK_TEMPLATE_COMMANDS } from "./teach/deck-commands.ts";
 
 export const COMMANDS = {
   ...BASE_COMMANDS,

@@ -3,14 +3,14 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { expect, test } from "vitest";
-import type { Holds, Said } from "./crash-writer.ts";
-import { readStoredFile } from "./files.ts";
-import { openStoreDatabase } from "./open.ts";
-import { MIGRATIONS_DIR, testFolder } from "./test-store.ts";
+import { readStoredFile } from "./base/files.ts";
+import { openStoreDatabase } from "./base/open.ts";
+import type { Holds, Said } from "./testing/crash-writer.ts";
+import { MIGRATIONS_DIR, testFolder } from "./testing/store.ts";
 
 /** Ends a writer without warning, a moment after it said so many things, and returns all that it said. */
 async function killedWriter(folder: string, things: number) {
-  const writer = spawn(process.execPath, [join(import.meta.dirname, "crash-writer.ts"), folder], {
+  const writer = spawn(process.execPath, [join(import.meta.dirname, "testing/crash-writer.ts"), folder], {
     stdio: ["ignore", "pipe", "inherit"],
   });
   const said: Said[] = [];

@@ -1,11 +1,11 @@
 /** Deletes a project with all it owns, and tells beforehand what that would be. */
 import type { DatabaseSync } from "node:sqlite";
-import { type AuditActor, appendAuditEntry } from "./audit.ts";
-import { count, sql, text, transaction } from "./database.ts";
-import { InTransactionError, JobsRunningError } from "./errors.ts";
-import { collectUnreferencedFiles, type FileObject, unlinkStoredFiles } from "./files.ts";
-import { countActiveJobs } from "./jobs.ts";
-import { findProjectOrThrow } from "./projects.ts";
+import { countActiveJobs } from "./ai/jobs.ts";
+import { type AuditActor, appendAuditEntry } from "./base/audit.ts";
+import { count, sql, text, transaction } from "./base/database.ts";
+import { InTransactionError, JobsRunningError } from "./base/errors.ts";
+import { collectUnreferencedFiles, type FileObject, unlinkStoredFiles } from "./base/files.ts";
+import { findProjectOrThrow } from "./projects/records.ts";
 
 export function countProjectFiles(db: DatabaseSync, id: string) {
   findProjectOrThrow(db, id);

@@ -7,6 +7,7 @@
  */
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { CURRICULUM_PACKAGE_CODE, SUBJECT_NAMES, SUBJECTS, type Subject, subjectName } from "#core/base/subjects.ts";
 import {
   type CurriculumManifest,
   checkCurriculumPackage,
@@ -16,7 +17,6 @@ import {
   type SubjectFile,
   topicKey,
 } from "#core/exam/curriculum.ts";
-import { CURRICULUM_PACKAGE_CODE, SUBJECT_NAMES, SUBJECTS, type Subject, subjectName } from "#core/subjects.ts";
 import { hashers } from "#main/exam/standards-pack.ts";
 
 const VERSION = "2026.1";

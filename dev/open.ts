@@ -1,6 +1,7 @@
 /** Opens the application from the sources. */
-import { userDataFolder } from "#main/app-paths.ts";
+
 import { main } from "#main/entry.ts";
+import { userDataFolder } from "#main/host/app-paths.ts";
 import { buildInterface, ensureBrowser } from "./prepare.ts";
 
 const obstacle = ensureBrowser() ?? buildInterface();

@@ -6,7 +6,7 @@ import { DatabaseSync } from "node:sqlite";
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
 import { afterAll, expect, test } from "vitest";
-import { readAppState } from "#data/app-state.ts";
+import { readAppState } from "#data/app/state.ts";
 import { openApp } from "./app.ts";
 
 const root = mkdtempSync(join(tmpdir(), "lessora-life-"));

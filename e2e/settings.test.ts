@@ -2,7 +2,7 @@ import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import type { Session } from "#core/session.ts";
+import type { Session } from "#core/app/session.ts";
 import { openApp } from "./app.ts";
 
 test("A photo from a phone becomes the teacher's picture, and signing out takes it away", async () => {

@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test } from "vitest";
-import { insertProject } from "#data/projects.ts";
-import { testFolder } from "#data/test-store.ts";
-import { auditActor } from "./app-core.ts";
-import { AppPaths } from "./app-paths.ts";
-import { dispatchCommand } from "./command-host.ts";
+import { insertProject } from "#data/projects/records.ts";
+import { testFolder } from "#data/testing/store.ts";
 import { composeApp } from "./compose-app.ts";
-import { testCore } from "./test-core.ts";
-import { testInputs } from "./test-inputs.ts";
+import { auditActor } from "./host/app-core.ts";
+import { AppPaths } from "./host/app-paths.ts";
+import { dispatchCommand } from "./host/command-host.ts";
+import { testCore } from "./testing/core.ts";
+import { testInputs } from "./testing/inputs.ts";
 
 test("every start turns the AI of all projects on again, and the stop closes the store last", async () => {
   const paths = AppPaths(testFolder());

@@ -2,17 +2,17 @@
  * The one place where the services of the main process are made and joined. From top to bottom it is the order in which
  * they come to life; a subsystem has its block there, with its services, its commands and its hooks.
  */
-import { enableAiForAllProjects } from "#data/projects.ts";
-import { updateFeedUrl } from "./addresses.ts";
-import { auditActor, type CoreInputs, createAppCore } from "./app-core.ts";
-import { basicCommands } from "./basic-commands.ts";
-import { type HandlerTable, mergeHandlerTables } from "./command-host.ts";
-import { setDiagnosticsSink } from "./diagnostics.ts";
+import { enableAiForAllProjects } from "#data/projects/records.ts";
+import { projectCommands } from "./app/project-commands.ts";
+import { type SignOutState, sessionCommands } from "./app/session-commands.ts";
+import { settingsCommands } from "./app/settings-commands.ts";
+import type { SignOutHook } from "./app/sign-out.ts";
 import { StandardsPack } from "./exam/standards-pack.ts";
-import { projectCommands } from "./project-commands.ts";
-import { type SignOutState, sessionCommands } from "./session-commands.ts";
-import { settingsCommands } from "./settings-commands.ts";
-import type { SignOutHook } from "./sign-out.ts";
+import { updateFeedUrl } from "./host/addresses.ts";
+import { auditActor, type CoreInputs, createAppCore } from "./host/app-core.ts";
+import { basicCommands } from "./host/basic-commands.ts";
+import { type HandlerTable, mergeHandlerTables } from "./host/command-host.ts";
+import { setDiagnosticsSink } from "./host/diagnostics.ts";
 import { loadUpdateClient } from "./updates/load-update-client.ts";
 import { updateCommands } from "./updates/update-commands.ts";
 import { UpdateDriver } from "./updates/update-driver.ts";

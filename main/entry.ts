@@ -20,7 +20,7 @@ export async function start({ userData, headless }: StartOptions) {
   // Other users of a shared computer have no business with a teacher's tests.
   mkdirSync(userData, { recursive: true, mode: 0o700 });
   enableCompileCache(join(userData, "cache", "code"));
-  const { takeAccount } = await import("./account.ts");
+  const { takeAccount } = await import("./app/account.ts");
   const account = takeAccount(process.env);
   const { takeInstance } = await import("#desktop/os/instance.ts");
   let onSecondStart = () => {};
@@ -37,7 +37,7 @@ export async function start({ userData, headless }: StartOptions) {
     browser = visible;
 
     const { startApp } = await import("./start-app.ts");
-    const { isPackaged } = await import("./build-settings.ts");
+    const { isPackaged } = await import("./host/build-settings.ts");
     const { interfacePolicy } = await import("./windows/main-window.ts");
     const { bridge } = await import("#bridge/bridge.ts");
     const { openWindow } = await import("#desktop/app-window.ts");
@@ -95,7 +95,7 @@ export async function start({ userData, headless }: StartOptions) {
 
 /** The whole life of the process: it ends with code 0, or with 1 when the application could not start. */
 export async function main(options: StartOptions) {
-  const { reportDiagnostic, reportOnConsole } = await import("./diagnostics.ts");
+  const { reportDiagnostic, reportOnConsole } = await import("./host/diagnostics.ts");
   const fault = Promise.withResolvers<never>();
   // A fault in work that nobody waits for ends a start, but must not take an open window away.
   process.on("uncaughtException", (error) => {
@@ -119,6 +119,6 @@ export async function main(options: StartOptions) {
 }
 
 if (import.meta.main) {
-  const { userDataFolder } = await import("./app-paths.ts");
+  const { userDataFolder } = await import("./host/app-paths.ts");
   await main({ userData: userDataFolder() });
 }

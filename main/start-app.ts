@@ -4,16 +4,16 @@
  */
 import { hostname } from "node:os";
 import { join } from "node:path";
-import { readAppState, type WindowPlacement, writeAppState } from "#data/app-state.ts";
-import { type Account, storeAccount } from "./account.ts";
-import { backendUrl, devBackendWarning } from "./addresses.ts";
-import { AppPaths } from "./app-paths.ts";
-import { appVersion, isPackaged, resourcesPath } from "./build-settings.ts";
+import { readAppState, type WindowPlacement, writeAppState } from "#data/app/state.ts";
+import { type Account, storeAccount } from "./app/account.ts";
 import { composeApp } from "./compose-app.ts";
-import { reportOnConsole } from "./diagnostics.ts";
-import { answerCommands, sendChange, sendStreamEvent } from "./page-channel.ts";
-import type { OsEncryption } from "./secrets.ts";
-import type { ShellServices } from "./shell-services.ts";
+import { backendUrl, devBackendWarning } from "./host/addresses.ts";
+import { AppPaths } from "./host/app-paths.ts";
+import { appVersion, isPackaged, resourcesPath } from "./host/build-settings.ts";
+import { reportOnConsole } from "./host/diagnostics.ts";
+import { answerCommands, sendChange, sendStreamEvent } from "./host/page-channel.ts";
+import type { OsEncryption } from "./host/secrets.ts";
+import type { ShellServices } from "./host/shell-services.ts";
 import { openDeckCheckWindow } from "./windows/deck-check-window.ts";
 import { DeckDocStore } from "./windows/deck-docs.ts";
 import type { OpenHiddenWindow } from "./windows/hidden-window.ts";

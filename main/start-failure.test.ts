@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { MigrationFailedError, StoreMissingError, StoreOpenError } from "#data/errors.ts";
+import { MigrationFailedError, StoreMissingError, StoreOpenError } from "#data/base/errors.ts";
 import { BrowserError } from "#desktop/browser-error.ts";
-import { CodedError } from "./coded-error.ts";
+import { CodedError } from "./host/coded-error.ts";
 import { startupFailureText } from "./start-failure.ts";
 
 test.each([

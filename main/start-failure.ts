@@ -4,8 +4,8 @@ import {
   StoreError,
   StoreMissingError,
   StoreNewerError,
-} from "#data/errors.ts";
-import { CodedError } from "./coded-error.ts";
+} from "#data/base/errors.ts";
+import { CodedError } from "./host/coded-error.ts";
 
 export const START_FAILURE_TITLE = "Lessora không khởi động được";
 

@@ -4,9 +4,15 @@
  * decides whether the installed package can be trusted, and the look-ups that both processes make in it.
  */
 import { z } from "zod";
-import { CURRICULUM_PACKAGE_CODE, STANDARDS_VERSION_PATTERN, SUBJECT_NAMES, SUBJECTS, Subject } from "../subjects.ts";
-import { TrimmedText, Utf16Text } from "../utf16-text.ts";
-import { Count, Sha256Hex } from "../values.ts";
+import {
+  CURRICULUM_PACKAGE_CODE,
+  STANDARDS_VERSION_PATTERN,
+  SUBJECT_NAMES,
+  SUBJECTS,
+  Subject,
+} from "../base/subjects.ts";
+import { TrimmedText, Utf16Text } from "../base/utf16-text.ts";
+import { Count, Sha256Hex } from "../base/values.ts";
 
 const subjectPath = (code: Subject) => `subjects/${code}.json`;
 

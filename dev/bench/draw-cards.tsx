@@ -1,8 +1,8 @@
 /** Runs in the interface's page: React draws cards of projects that it has in memory, and nothing else happens. */
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
-import type { ProjectRow } from "#core/project.ts";
-import { ProjectCard } from "#renderer/screens/ProjectCard.tsx";
+import type { ProjectRow } from "#core/app/project.ts";
+import { ProjectCard } from "#renderer/screens/projects/ProjectCard.tsx";
 
 let root: Root | undefined;
 const nothing = () => {};

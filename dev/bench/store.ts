@@ -4,10 +4,10 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
-import { transaction } from "#data/database.ts";
-import { putFile, readStoredFile } from "#data/files.ts";
-import { openStoreDatabase } from "#data/open.ts";
-import { insertProject, queryProjects } from "#data/projects.ts";
+import { transaction } from "#data/base/database.ts";
+import { putFile, readStoredFile } from "#data/base/files.ts";
+import { openStoreDatabase } from "#data/base/open.ts";
+import { insertProject, queryProjects } from "#data/projects/records.ts";
 import type { RatioRow, Run } from "./row.ts";
 
 const migrationsDir = join(import.meta.dirname, "../../data/migrations");

@@ -2,8 +2,8 @@ import { cpSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { chaptersOf } from "#core/exam/curriculum.ts";
-import { testFolder } from "#data/test-store.ts";
-import { testCore } from "../test-core.ts";
+import { testFolder } from "#data/testing/store.ts";
+import { testCore } from "../testing/core.ts";
 import { StandardsPack, standardsFileReader, standardsRoot } from "./standards-pack.ts";
 
 const clock = () => new Date("2026-03-01T00:00:00Z");

@@ -2,13 +2,13 @@
 import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { join, resolve, sep } from "node:path";
-import type { StandardsStamp } from "#core/artifact.ts";
-import type { StandardsStatus } from "#core/artifact-view.ts";
+import type { StandardsStamp } from "#core/artifact/record.ts";
+import type { StandardsStatus } from "#core/artifact/view.ts";
+import { CURRICULUM_PACKAGE_CODE } from "#core/base/subjects.ts";
 import { checkCurriculumPackage, type Hashers, manifestStamp, type SubjectMap } from "#core/exam/curriculum.ts";
-import { CURRICULUM_PACKAGE_CODE } from "#core/subjects.ts";
-import { recordStandardsPack } from "#data/standards-packs.ts";
-import type { AppCore } from "../app-core.ts";
-import { recordDiag } from "../diagnostics.ts";
+import { recordStandardsPack } from "#data/app/standards-packs.ts";
+import type { AppCore } from "../host/app-core.ts";
+import { recordDiag } from "../host/diagnostics.ts";
 
 export const hashers: Hashers = {
   sha256: (text) => createHash("sha256").update(text, "utf8").digest("hex"),

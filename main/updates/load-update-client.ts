@@ -1,6 +1,6 @@
 import { join } from "node:path";
-import type { AppCore } from "../app-core.ts";
-import { updatePublicKey } from "../build-settings.ts";
+import type { AppCore } from "../host/app-core.ts";
+import { updatePublicKey } from "../host/build-settings.ts";
 import { installRelease } from "./install-release.ts";
 import type { FeedListener } from "./update-client.ts";
 

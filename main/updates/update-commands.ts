@@ -1,5 +1,5 @@
-import { CodedError } from "../coded-error.ts";
-import { wrapCommands } from "../command-host.ts";
+import { CodedError } from "../host/coded-error.ts";
+import { wrapCommands } from "../host/command-host.ts";
 import type { UpdateDriver } from "./update-driver.ts";
 import type { CurrentUpdate } from "./update-state.ts";
 

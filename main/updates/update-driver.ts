@@ -1,5 +1,5 @@
 /** Takes the steps of an update one at a time when the teacher asks for them, and shows in `ui` how they end. */
-import { UPDATE_VERSION_PATTERN, type UpdateFailure } from "#core/update.ts";
+import { UPDATE_VERSION_PATTERN, type UpdateFailure } from "#core/app/update.ts";
 import type { FeedListener, UpdateClient } from "./update-client.ts";
 import type { CurrentUpdate } from "./update-state.ts";
 

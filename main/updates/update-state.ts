@@ -1,4 +1,4 @@
-import type { UpdateFailure, UpdateState } from "#core/update.ts";
+import type { UpdateFailure, UpdateState } from "#core/app/update.ts";
 
 /** Where the update stands: `ui` writes it, the interface reads a snapshot each time that `onChange` told of a change. */
 export function createUpdateState({

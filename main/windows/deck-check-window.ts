@@ -1,4 +1,4 @@
-import type { DeckCheckWindow } from "../shell-services.ts";
+import type { DeckCheckWindow } from "../host/shell-services.ts";
 import type { OpenHiddenWindow } from "./hidden-window.ts";
 
 /** A window for a deck page that may hang. It belongs to whoever opened it. */

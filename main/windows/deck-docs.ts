@@ -1,6 +1,6 @@
 /** Deck pages are never written to disk: the newest few are kept here, and frames get them by address. */
 import { randomUUID } from "node:crypto";
-import { isDeckUrl, parseDeckUrl } from "#core/deck-url.ts";
+import { isDeckUrl, parseDeckUrl } from "#core/teach/deck-url.ts";
 
 /** Written into every deck page and sent with it: scripts run, and reach nothing outside the page. */
 export const deckContentSecurityPolicy = [

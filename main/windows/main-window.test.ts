@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { bridge } from "#bridge/bridge.ts";
-import { deckFrameSource } from "#core/deck-url.ts";
+import { deckFrameSource } from "#core/teach/deck-url.ts";
 import { type AppWindow, openWindow } from "#desktop/app-window.ts";
 import { type Browser, startBrowser } from "#desktop/browser.ts";
 import { findBrowser } from "#desktop/find-browser.ts";

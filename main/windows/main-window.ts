@@ -1,5 +1,5 @@
 /** The one visible window: it shows the interface page and nothing else, and opens where the teacher left it. */
-import { isDeckUrl } from "#core/deck-url.ts";
+import { isDeckUrl } from "#core/teach/deck-url.ts";
 import { type DeckDocStore, isAllowedDeckNavigation, serveDeckScheme } from "./deck-docs.ts";
 import { type ContextFacts, contextMenuItems, type Menu, type MenuEntry, menuCss } from "./menus.ts";
 import { type Bounds, defaultPlacement, MINIMUM_SIZE, placeWindow, type WindowPlacement } from "./placement.ts";

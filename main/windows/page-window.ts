@@ -1,5 +1,5 @@
 /** The hidden page that draws PDF pages and pictures, called by the names of its methods. */
-import type { PageWindow } from "../shell-services.ts";
+import type { PageWindow } from "../host/shell-services.ts";
 import type { HiddenWindow, OpenHiddenWindow } from "./hidden-window.ts";
 
 /** The window was closed or its process ended; nothing that was asked of it will be answered. */

@@ -1,6 +1,6 @@
 /** The two pictures that a slide template brings: its logo, made small enough for every deck, and its background's tone. */
 import type { Sharp } from "sharp";
-import type { ShellServices } from "../shell-services.ts";
+import type { ShellServices } from "../host/shell-services.ts";
 import {
   dataUrl,
   fitLogoBox,

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import type { Session, UsageView } from "#core/session.ts";
-import type { SettingsView } from "#core/settings.ts";
+import type { Session, UsageView } from "#core/app/session.ts";
+import type { SettingsView } from "#core/app/settings.ts";
 
 /** Holds the assistant's state for as long as the workspace is open. */
 export const AssistantProvider = ({

@@ -1,7 +1,7 @@
 /** What the screens without a document tell the assistant about themselves. */
-import type { ProjectList, ProjectRow } from "#core/project.ts";
-import type { Session, UsageView } from "#core/session.ts";
-import type { SettingsView } from "#core/settings.ts";
+import type { ProjectList, ProjectRow } from "#core/app/project.ts";
+import type { Session, UsageView } from "#core/app/session.ts";
+import type { SettingsView } from "#core/app/settings.ts";
 import type { ScreenContext } from "./store.ts";
 
 const withoutProject = { projectId: null, project: null, items: [] };

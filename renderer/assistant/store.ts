@@ -3,12 +3,12 @@
  * and carries out what its answers offer.
  */
 import { createContext, useContext } from "react";
-import type { ActionCard } from "#core/action-card.ts";
-import type { ContextItem } from "#core/assistant-context.ts";
-import type { CardCommand } from "#core/assistant-input.ts";
-import type { ConversationView } from "#core/conversation.ts";
-import type { AssistantScreen } from "#core/screen-route.ts";
-import type { Level } from "#core/vocabularies.ts";
+import type { ActionCard } from "#core/assistant/action-card.ts";
+import type { ContextItem } from "#core/assistant/context.ts";
+import type { ConversationView } from "#core/assistant/conversation.ts";
+import type { CardCommand } from "#core/assistant/input.ts";
+import type { AssistantScreen } from "#core/base/screen-route.ts";
+import type { Level } from "#core/base/vocabularies.ts";
 
 /** What a screen tells the assistant about itself. */
 export type ScreenContext = {

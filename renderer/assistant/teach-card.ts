@@ -1,6 +1,6 @@
 /** What a card that proposes a lesson plan or a deck hands over to the new work. */
-import { MAX_NOTE_LENGTH } from "#core/exam-setup.ts";
-import { TEACH_PREFILL_FIELDS, type TeachPrefillField } from "#core/teach-setup.ts";
+import { MAX_NOTE_LENGTH } from "#core/exam/setup.ts";
+import { TEACH_PREFILL_FIELDS, type TeachPrefillField } from "#core/teach/setup.ts";
 import type { TeachCard } from "./store.ts";
 
 /** The setup fields that the card fills, in their usual order. */

@@ -1,4 +1,4 @@
-import { callCommand } from "#renderer/shell/bridge.ts";
+import { callCommand } from "../shell/bridge.ts";
 import { Button } from "./Button.tsx";
 
 /** Opens the application's menu under itself. */

@@ -1,6 +1,6 @@
 import "./Money.css";
-import type { MoneyAmount } from "#core/values.ts";
-import { formatMoney, formatMoneyRounded } from "#renderer/shell/formats.ts";
+import type { MoneyAmount } from "#core/base/values.ts";
+import { formatMoney, formatMoneyRounded } from "../shell/formats.ts";
 import { classes } from "./classes.ts";
 
 /** `whole` rounds to đồng; the exact amount is the tooltip. */

@@ -1,7 +1,7 @@
 /** The outermost part of the interface: it reads the session, without which no screen can be drawn. */
 import { useLayoutEffect } from "react";
-import type { IpcErrorCode } from "#core/errors.ts";
-import type { Session } from "#core/session.ts";
+import type { Session } from "#core/app/session.ts";
+import type { IpcErrorCode } from "#core/base/errors.ts";
 import { Banner } from "../kit/Banner.tsx";
 import { appTexts } from "../texts/app-texts.ts";
 import { errorMessage } from "../texts/error-messages.ts";

@@ -2,8 +2,8 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ConversationRow } from "#core/conversation.ts";
-import type { Session, UsageView } from "#core/session.ts";
+import type { Session, UsageView } from "#core/app/session.ts";
+import type { ConversationRow } from "#core/assistant/conversation.ts";
 import { AssistantContext, type AssistantStore, type PanelState } from "../assistant/store.ts";
 import { installFakeBridge } from "../testing/fake-bridge.ts";
 import { fakeProject, fakeSession, projectHandlers } from "../testing/fake-projects.ts";
@@ -11,8 +11,8 @@ import { fakeMachine } from "../testing/fake-settings.ts";
 import { AppShell } from "./AppShell.tsx";
 import { SessionContext } from "./session.ts";
 
-vi.mock("../screens/ExamScreen.tsx", () => ({ ExamScreen: () => <h1>Đề giữa kì</h1> }));
-vi.mock("../screens/ResearchScreen.tsx", () => ({
+vi.mock("../screens/exam/ExamScreen.tsx", () => ({ ExamScreen: () => <h1>Đề giữa kì</h1> }));
+vi.mock("../screens/research/ResearchScreen.tsx", () => ({
   ResearchScreen: () => {
     throw new Error("a screen with a fault");
   },

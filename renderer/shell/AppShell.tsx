@@ -1,11 +1,11 @@
 import "./AppShell.css";
 import { useState } from "react";
-import type { Session, UsageView } from "#core/session.ts";
+import type { Session, UsageView } from "#core/app/session.ts";
 import { AssistantPanel } from "../assistant/AssistantPanel.tsx";
 import { AssistantActionsContext, useAssistant } from "../assistant/store.ts";
 import { classes } from "../kit/classes.ts";
+import { OnboardingNotice } from "../screens/onboarding/OnboardingNotice.tsx";
 import { useRoute } from "./navigation.ts";
-import { OnboardingNotice } from "./OnboardingNotice.tsx";
 import { useOnboarding } from "./onboarding.ts";
 import { Rail } from "./Rail.tsx";
 import { dockedScreens, screenKey } from "./routes.ts";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { Platform } from "#core/session.ts";
+import type { Platform } from "#core/app/session.ts";
 import { useAssistant } from "../assistant/store.ts";
 import { Icon } from "../kit/icons.tsx";
 import { Menu } from "../kit/Menu.tsx";

@@ -1,5 +1,5 @@
 import "./Rail.css";
-import type { Session } from "#core/session.ts";
+import type { Session } from "#core/app/session.ts";
 import { useAssistant } from "../assistant/store.ts";
 import { AppMenuButton } from "../kit/AppMenuButton.tsx";
 import { Avatar } from "../kit/Avatar.tsx";

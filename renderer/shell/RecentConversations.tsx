@@ -1,9 +1,9 @@
 import { useState } from "react";
-import type { ConversationRow } from "#core/conversation.ts";
+import type { ConversationRow } from "#core/assistant/conversation.ts";
 import type { AssistantStore } from "../assistant/store.ts";
 import { classes } from "../kit/classes.ts";
 import { IconButton } from "../kit/IconButton.tsx";
-import { type Chat, chatTitle, DeleteConversationDialog } from "../screens/DeleteConversationDialog.tsx";
+import { type Chat, chatTitle, DeleteConversationDialog } from "../screens/workspace/DeleteConversationDialog.tsx";
 import { navigate } from "./navigation.ts";
 import { composerScreens, openRouteForConversation, type Route } from "./routes.ts";
 import { useCommandQuery } from "./use-command-query.ts";

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { Session, UsageView } from "#core/session.ts";
+import type { Session, UsageView } from "#core/app/session.ts";
 import { Banner } from "../kit/Banner.tsx";
 import { budgetAlert, offlineBannerText, showOnce } from "./notices.ts";
 import type { Route } from "./routes.ts";

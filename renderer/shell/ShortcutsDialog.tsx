@@ -1,6 +1,6 @@
 import "./ShortcutsDialog.css";
 import { useId } from "react";
-import type { Platform } from "#core/session.ts";
+import type { Platform } from "#core/app/session.ts";
 import { Button } from "../kit/Button.tsx";
 import { Modal } from "../kit/Modal.tsx";
 import { onboardingTexts as texts } from "../texts/onboarding-texts.ts";

@@ -1,5 +1,5 @@
 import "./TopBar.css";
-import type { Session } from "#core/session.ts";
+import type { Session } from "#core/app/session.ts";
 import { AppMenuButton } from "../kit/AppMenuButton.tsx";
 import { Button } from "../kit/Button.tsx";
 import { screenLabels } from "../texts/labels.ts";

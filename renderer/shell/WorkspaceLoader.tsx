@@ -1,9 +1,9 @@
-import type { Session } from "#core/session.ts";
+import type { Session } from "#core/app/session.ts";
 import { AssistantProvider } from "../assistant/AssistantProvider.tsx";
-import { defaultSettings } from "../screens/settings-choices.ts";
+import { OnboardingProvider } from "../screens/onboarding/OnboardingProvider.tsx";
+import { defaultSettings } from "../screens/settings/choices.ts";
 import { AppShell } from "./AppShell.tsx";
 import { callCommand } from "./bridge.ts";
-import { OnboardingProvider } from "./OnboardingProvider.tsx";
 import { OpeningPage } from "./OpeningPage.tsx";
 import { useCommandQuery } from "./use-command-query.ts";
 

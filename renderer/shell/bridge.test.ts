@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { AssistantStreamEnvelope } from "#core/assistant-stream.ts";
+import type { AssistantStreamEnvelope } from "#core/assistant/stream.ts";
 import { installFakeBridge } from "../testing/fake-bridge.ts";
 import { type Bridge, callCommand, subscribeChanged, subscribeStream } from "./bridge.ts";
 

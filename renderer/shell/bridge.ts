@@ -2,10 +2,10 @@
  * The page's only way to the main process: commands, the topics of what changed, and the streamed answers of the
  * assistant. What arrives is checked here, so that screens can trust it.
  */
-import { AssistantStreamEnvelope } from "#core/assistant-stream.ts";
-import { type ChangeTopic, isChangeTopic } from "#core/channels.ts";
+import { AssistantStreamEnvelope } from "#core/assistant/stream.ts";
+import { type ChangeTopic, isChangeTopic } from "#core/base/channels.ts";
+import { type CommandReply, ErrorReply } from "#core/base/errors.ts";
 import { COMMANDS, type CommandInput, type CommandName, type CommandOutput } from "#core/commands.ts";
-import { type CommandReply, ErrorReply } from "#core/errors.ts";
 
 export type Bridge = {
   invoke(command: string, input: unknown): Promise<unknown>;

@@ -1,5 +1,5 @@
 /** Dates and times as teachers read them, in Vietnam time whatever the clock of the machine. */
-import { VIETNAM_OFFSET_MS } from "#core/values.ts";
+import { VIETNAM_OFFSET_MS } from "#core/base/values.ts";
 
 const INSTANT_PATTERN = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d{1,6})?Z$/;
 

@@ -1,6 +1,6 @@
 /** Money, numbers and names as Vietnamese teachers write them: 1.234.567,5 ₫. */
-import type { Honorific, Session } from "#core/session.ts";
-import type { TokenUsage } from "#core/values.ts";
+import type { Honorific, Session } from "#core/app/session.ts";
+import type { TokenUsage } from "#core/base/values.ts";
 
 const groupThousands = (digits: string) => digits.replace(/(?<=\d)(?=(?:\d{3})+$)/g, ".");
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import type { UsageView } from "#core/session.ts";
+import type { UsageView } from "#core/app/session.ts";
 import { budgetAlert, offlineBannerText, showOnce } from "./notices.ts";
 
 test("the budget speaks up once for each month and level", () => {

@@ -1,5 +1,5 @@
 /** What the frame tells the teacher above every screen, or once a month. */
-import type { Session, UsageView } from "#core/session.ts";
+import type { Session, UsageView } from "#core/app/session.ts";
 import { appMessages } from "../texts/app-messages.ts";
 import { dateTimeLabel } from "./dates.ts";
 

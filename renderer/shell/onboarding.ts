@@ -1,7 +1,7 @@
 /** The welcome and the guided tour, as the rest of the interface sees them. */
 import { createContext, useContext } from "react";
-import type { OnboardingStopPoint, OnboardingView } from "#core/onboarding.ts";
-import type { Level } from "#core/vocabularies.ts";
+import type { OnboardingStopPoint, OnboardingView } from "#core/app/onboarding.ts";
+import type { Level } from "#core/base/vocabularies.ts";
 
 export type Onboarding = {
   /** Null until it was read: neither the tour nor anything else of it can be offered then. */

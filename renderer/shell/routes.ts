@@ -2,8 +2,8 @@
  * Where the teacher is: one screen and its parameters, kept as text in the window's hash. Back and forward, reloads and
  * stored conversations all go through that text.
  */
-import { QUESTION_ID_PATTERN } from "#core/subjects.ts";
-import { LEVELS } from "#core/vocabularies.ts";
+import { QUESTION_ID_PATTERN } from "#core/base/subjects.ts";
+import { LEVELS } from "#core/base/vocabularies.ts";
 
 type Check = (value: string) => boolean;
 const oneOf =

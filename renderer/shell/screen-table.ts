@@ -1,11 +1,11 @@
 import type { ComponentType } from "react";
-import { ExamScreen } from "../screens/ExamScreen.tsx";
-import { HomeScreen } from "../screens/HomeScreen.tsx";
-import { ProjectScreen } from "../screens/ProjectScreen.tsx";
-import { ProjectsScreen } from "../screens/ProjectsScreen.tsx";
-import { ResearchScreen } from "../screens/ResearchScreen.tsx";
-import { SettingsScreen } from "../screens/SettingsScreen.tsx";
-import { UsageScreen } from "../screens/UsageScreen.tsx";
+import { ExamScreen } from "../screens/exam/ExamScreen.tsx";
+import { HomeScreen } from "../screens/home/HomeScreen.tsx";
+import { ProjectsScreen } from "../screens/projects/ProjectsScreen.tsx";
+import { ResearchScreen } from "../screens/research/ResearchScreen.tsx";
+import { SettingsScreen } from "../screens/settings/SettingsScreen.tsx";
+import { UsageScreen } from "../screens/usage/UsageScreen.tsx";
+import { ProjectScreen } from "../screens/workspace/ProjectScreen.tsx";
 import { DeckScreen } from "../teach/DeckScreen.tsx";
 import { LessonScreen } from "../teach/LessonScreen.tsx";
 import type { Route, ScreenName } from "./routes.ts";

@@ -1,6 +1,6 @@
 /** The session that the frame read last, for every screen below it. */
 import { createContext, useContext } from "react";
-import type { Session } from "#core/session.ts";
+import type { Session } from "#core/app/session.ts";
 
 export const SessionContext = createContext<Session | null>(null);
 

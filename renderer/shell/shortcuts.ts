@@ -1,5 +1,5 @@
 /** The names of the two shortcuts, as the keyboards of each system have them. */
-import type { Platform } from "#core/session.ts";
+import type { Platform } from "#core/app/session.ts";
 
 export const assistantShortcutLabel = (platform: Platform) => (platform === "darwin" ? "⌘J" : "Ctrl J");
 

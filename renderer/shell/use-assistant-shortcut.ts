@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
-import type { Platform } from "#core/session.ts";
+import type { Platform } from "#core/app/session.ts";
 import { useAssistant } from "../assistant/store.ts";
 import { navigate } from "./navigation.ts";
 import { composerScreens, dockedScreens, type Route } from "./routes.ts";

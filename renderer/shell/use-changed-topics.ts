@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
-import type { ChangeTopic } from "#core/channels.ts";
+import type { ChangeTopic } from "#core/base/channels.ts";
 import { subscribeChanged } from "./bridge.ts";
 
 /** Calls the newest `callback` for every announced change of one of the topics, while the component is shown. */

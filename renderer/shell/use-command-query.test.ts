@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import type { Level } from "#core/vocabularies.ts";
+import type { Level } from "#core/base/vocabularies.ts";
 import { installFakeBridge, refusal } from "../testing/fake-bridge.ts";
 import { useCommandQuery } from "./use-command-query.ts";
 

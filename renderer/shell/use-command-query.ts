@@ -1,8 +1,8 @@
 /** How a screen reads data: it names a command and the topics that outdate the answer, and shows what it gets. */
 import { useCallback, useEffect, useEffectEvent, useState } from "react";
-import type { ChangeTopic } from "#core/channels.ts";
+import type { ChangeTopic } from "#core/base/channels.ts";
+import type { CommandReply, ErrorReply } from "#core/base/errors.ts";
 import type { CommandInput, CommandName, CommandOutput } from "#core/commands.ts";
-import type { CommandReply, ErrorReply } from "#core/errors.ts";
 import { callCommand } from "./bridge.ts";
 import { useChangedTopics } from "./use-changed-topics.ts";
 

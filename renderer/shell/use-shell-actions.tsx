@@ -1,11 +1,11 @@
 /** Carries out what the assistant's answers offer, and holds the dialogs that this opens. */
 import { useState } from "react";
-import type { Level } from "#core/vocabularies.ts";
+import type { Level } from "#core/base/vocabularies.ts";
 import type { AssistantActions } from "../assistant/store.ts";
 import { cleanNote, teachPrefillFields } from "../assistant/teach-card.ts";
-import { CreateExamDialog } from "../screens/CreateExamDialog.tsx";
-import { CreateProjectDialog } from "../screens/CreateProjectDialog.tsx";
-import { QuickStartJob, type QuickStartRequest } from "../screens/QuickStartJob.tsx";
+import { CreateExamDialog } from "../screens/exam/CreateExamDialog.tsx";
+import { QuickStartJob, type QuickStartRequest } from "../screens/jobs/QuickStartJob.tsx";
+import { CreateProjectDialog } from "../screens/projects/CreateProjectDialog.tsx";
 import { NewTeachDialog, type NewTeachPrefill, type NewTeachResult } from "../teach/NewTeachDialog.tsx";
 import { callCommand } from "./bridge.ts";
 import { navigate } from "./navigation.ts";

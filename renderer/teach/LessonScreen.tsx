@@ -1,4 +1,4 @@
-import { ProjectInstead } from "../screens/ProjectInstead.tsx";
+import { ProjectInstead } from "../screens/workspace/ProjectInstead.tsx";
 import type { Route } from "../shell/routes.ts";
 
 export const LessonScreen = ({ route }: { route: Route }) => <ProjectInstead route={route} />;

@@ -1,4 +1,4 @@
-import type { TeachPrefill, TeachPrefillField } from "#core/teach-setup.ts";
+import type { TeachPrefill, TeachPrefillField } from "#core/teach/setup.ts";
 
 export type NewTeachPrefill = { kind: "lesson" | "deck" | "bundle" } & Partial<TeachPrefill> & {
     /** The fields that the assistant filled. */

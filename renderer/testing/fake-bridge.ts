@@ -3,11 +3,11 @@
  * the command's data; what they answer is checked against the contract, so that no screen is built on impossible data.
  */
 import type { z } from "zod";
-import type { AssistantStreamEnvelope } from "#core/assistant-stream.ts";
-import type { ChangeTopic } from "#core/channels.ts";
+import type { AssistantStreamEnvelope } from "#core/assistant/stream.ts";
+import type { ChangeTopic } from "#core/base/channels.ts";
+import type { ErrorParams, ErrorReply, IpcErrorCode } from "#core/base/errors.ts";
 import { COMMANDS, type CommandName, findCommand } from "#core/commands.ts";
-import type { ErrorParams, ErrorReply, IpcErrorCode } from "#core/errors.ts";
-import type { Bridge } from "#renderer/shell/bridge.ts";
+import type { Bridge } from "../shell/bridge.ts";
 
 type Input<Name extends CommandName> = z.output<(typeof COMMANDS)[Name]["input"]>;
 type Data<Name extends CommandName> = z.input<(typeof COMMANDS)[Name]["output"]>;

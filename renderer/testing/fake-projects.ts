@@ -1,7 +1,7 @@
 /** Projects as teachers name them, and a main process that keeps them in memory. For tests, pictures and benchmarks. */
-import type { ProjectRow } from "#core/project.ts";
-import type { Session } from "#core/session.ts";
-import { LEVELS } from "#core/vocabularies.ts";
+import type { ProjectRow } from "#core/app/project.ts";
+import type { Session } from "#core/app/session.ts";
+import { LEVELS } from "#core/base/vocabularies.ts";
 import { type FakeHandlers, refusal } from "./fake-bridge.ts";
 
 const NAMES = [

@@ -1,9 +1,9 @@
 /** A main process that keeps settings, a month's usage and an updater in memory. For tests and pictures. */
-import type { MonthlyUsage } from "#core/backend.ts";
-import type { ChangeTopic } from "#core/channels.ts";
-import type { Session, UsageView } from "#core/session.ts";
-import type { UpdateState } from "#core/update.ts";
-import { defaultSettings } from "#renderer/screens/settings-choices.ts";
+import type { MonthlyUsage } from "#core/ai/backend.ts";
+import type { Session, UsageView } from "#core/app/session.ts";
+import type { UpdateState } from "#core/app/update.ts";
+import type { ChangeTopic } from "#core/base/channels.ts";
+import { defaultSettings } from "../screens/settings/choices.ts";
 import type { FakeHandlers } from "./fake-bridge.ts";
 import { fakeSession } from "./fake-projects.ts";
 

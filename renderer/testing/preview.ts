@@ -4,9 +4,9 @@
  * gives the first project a name of 200 characters, `platform=win32` shows what only Windows has, `update=available` a
  * new version. Not part of the application.
  */
-import "#renderer/shell/no-generated-code.ts";
-import "#renderer/styles/index.css";
-import { mountApp } from "#renderer/shell/mount-app.tsx";
+import "../shell/no-generated-code.ts";
+import "../styles/index.css";
+import { mountApp } from "../shell/mount-app.tsx";
 import { installFakeBridge, refusal } from "./fake-bridge.ts";
 import { fakeProject, projectHandlers } from "./fake-projects.ts";
 import { fakeMachine } from "./fake-settings.ts";

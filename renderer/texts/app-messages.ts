@@ -1,5 +1,5 @@
 /** What the interface says about AI calls, the budget and the assistant, and the questions it asks before it deletes. */
-import { SIGN_OUT_PHRASE } from "#core/base-commands.ts";
+import { SIGN_OUT_PHRASE } from "#core/app/commands.ts";
 
 export const appMessages = {
   rateLimited: (seconds: number) => `Đang có nhiều yêu cầu cùng lúc. App tự thử lại sau ${seconds} giây.`,

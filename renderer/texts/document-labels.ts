@@ -1,13 +1,13 @@
 /** What the parts and states of imported documents are called. */
-import type { ChunkUnit } from "#core/chunk.ts";
+import type { ChunkUnit } from "#core/documents/chunk.ts";
+import type { PassageReason } from "#core/documents/retrieval.ts";
 import type {
   BlockType,
   DocumentKind,
   DocumentReadError,
   PageRoute,
   ReadingStatus,
-} from "#core/document-vocabulary.ts";
-import type { PassageReason } from "#core/retrieval.ts";
+} from "#core/documents/vocabulary.ts";
 
 export const passageKindLabels: Record<ChunkUnit, string> = {
   passage: "Đoạn văn",

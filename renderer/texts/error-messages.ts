@@ -1,7 +1,8 @@
 /** The sentence that a teacher reads for each error code. */
-import { MAX_DOCUMENT_PAGES } from "#core/document-vocabulary.ts";
-import type { ErrorReply, IpcErrorCode } from "#core/errors.ts";
-import { ExportCheckCode } from "#core/exam-export.ts";
+
+import type { ErrorReply, IpcErrorCode } from "#core/base/errors.ts";
+import { MAX_DOCUMENT_PAGES } from "#core/documents/vocabulary.ts";
+import { ExportCheckCode } from "#core/exam/export.ts";
 import { appMessages } from "./app-messages.ts";
 import { appTexts } from "./app-texts.ts";
 import { exportCheckLabels } from "./exam-labels.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { GateViolation } from "#core/exam-gates.ts";
-import type { ExamModel } from "#core/exam-model.ts";
+import type { GateViolation } from "#core/exam/gates.ts";
+import type { ExamModel } from "#core/exam/model.ts";
 import { codeOptionsSummary, questionLabel } from "./exam-labels.ts";
 import { examViolationText } from "./exam-violations.ts";
 import { teachGateResultLabel, teachStatusBadge } from "./teach-labels.ts";

@@ -1,17 +1,19 @@
 /** What exams, their versions, documents, gates and checks are called. */
-import type { VersionSource, VersionStatus } from "#core/artifact.ts";
-import type { ExportReason } from "#core/artifact-view.ts";
+
+import { FIRST_EXAM_CODE } from "#core/artifact/exam-code.ts";
+import type { VersionSource, VersionStatus } from "#core/artifact/record.ts";
+import type { ExportReason } from "#core/artifact/view.ts";
 import type {
   ExamExportDocument,
   ExamExportPart,
   ExportCheckCode,
   ExportCheckResult,
   MISSING_HEADER_FIELDS,
-} from "#core/exam-export.ts";
-import type { ExamGateCode, GateResult } from "#core/exam-gates.ts";
-import type { ExamModel, VerifyReason } from "#core/exam-model.ts";
-import { type ExamCodeOptions, type ExamForm, FIRST_EXAM_CODE } from "#core/exam-setup.ts";
-import type { TeachGateCode } from "#core/teach-gates.ts";
+} from "#core/exam/export.ts";
+import type { ExamGateCode, GateResult } from "#core/exam/gates.ts";
+import type { ExamModel, VerifyReason } from "#core/exam/model.ts";
+import type { ExamCodeOptions, ExamForm } from "#core/exam/setup.ts";
+import type { TeachGateCode } from "#core/teach/gates.ts";
 
 export const examFormLabels: Record<ExamForm, string> = {
   tn: "Trắc nghiệm",

@@ -1,5 +1,5 @@
 /** What the exam screens warn of, report and ask. Points are passed as text. */
-import { MAX_EXAM_CODES } from "#core/exam-setup.ts";
+import { MAX_EXAM_CODES } from "#core/artifact/exam-code.ts";
 
 export const examMessages = {
   packBroken:

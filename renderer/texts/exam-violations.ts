@@ -1,8 +1,9 @@
 /** The sentence for each violation that the quality gates find in an exam. */
+
+import { CURRICULUM_PACKAGE_CODE, MUC_DO_NAMES } from "#core/base/subjects.ts";
+import type { ExamViolationKind, GateViolation } from "#core/exam/gates.ts";
+import type { ExamModel } from "#core/exam/model.ts";
 import { formatPoints } from "#core/exam/points.ts";
-import type { ExamViolationKind, GateViolation } from "#core/exam-gates.ts";
-import type { ExamModel } from "#core/exam-model.ts";
-import { CURRICULUM_PACKAGE_CODE, MUC_DO_NAMES } from "#core/subjects.ts";
 import { questionLabel } from "./exam-labels.ts";
 import { examMessages } from "./exam-messages.ts";
 

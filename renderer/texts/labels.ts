@@ -1,7 +1,8 @@
 /** What the values of the contract are called on the screen. */
-import type { CardCommand } from "#core/assistant-input.ts";
-import type { BUDGET_ENFORCEMENTS, BUDGET_LEVELS } from "#core/backend.ts";
-import type { AuditAction, Level, ProjectStatus } from "#core/vocabularies.ts";
+
+import type { BUDGET_ENFORCEMENTS, BUDGET_LEVELS } from "#core/ai/backend.ts";
+import type { CardCommand } from "#core/assistant/input.ts";
+import type { AuditAction, Level, ProjectStatus } from "#core/base/vocabularies.ts";
 import type { ScreenName } from "../shell/routes.ts";
 
 export const levelLabels: Record<Level, string> = {

@@ -1,5 +1,5 @@
 /** The words of the welcome, the guided tour's surroundings, the help menu and the quick-start checklist. */
-import type { Level } from "#core/vocabularies.ts";
+import type { Level } from "#core/base/vocabularies.ts";
 
 /** Who works at which level, in the order in which they are offered and stored. */
 export const userLevels: readonly { level: Level; label: string }[] = [

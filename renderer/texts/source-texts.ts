@@ -1,7 +1,7 @@
 /** The words for a project's source documents: the list, the search that tries them out, and the viewer. */
-import type { ChunkCheck, RouteCounts } from "#core/document-reading.ts";
-import type { DocumentKind } from "#core/document-vocabulary.ts";
-import { SEND_LIMIT_KB } from "#core/retrieval.ts";
+import type { ChunkCheck, RouteCounts } from "#core/documents/reading.ts";
+import { SEND_LIMIT_KB } from "#core/documents/retrieval.ts";
+import type { DocumentKind } from "#core/documents/vocabulary.ts";
 import { decimalComma, formatInteger } from "../shell/formats.ts";
 import { nothingReadSentence, pageRouteLabels, textUsableSentence, wordObjectsPhrase } from "./document-labels.ts";
 

@@ -1,11 +1,11 @@
 /** What lesson plans and decks, their gates, slides and states are called. */
-import type { VersionStatus } from "#core/artifact.ts";
-import type { GateResult } from "#core/exam-gates.ts";
-import type { SlideKind } from "#core/slide.ts";
-import type { TeachGateCode } from "#core/teach-gates.ts";
-import type { TeachKind } from "#core/teach-kinds.ts";
-import { lessonSubjectName, type TeachSetup } from "#core/teach-setup.ts";
-import { ACTIVE_JOB_STATUSES, type JobStatus } from "#core/vocabularies.ts";
+import type { VersionStatus } from "#core/artifact/record.ts";
+import { ACTIVE_JOB_STATUSES, type JobStatus } from "#core/base/vocabularies.ts";
+import type { GateResult } from "#core/exam/gates.ts";
+import type { TeachGateCode } from "#core/teach/gates.ts";
+import type { TeachKind } from "#core/teach/kinds.ts";
+import { lessonSubjectName, type TeachSetup } from "#core/teach/setup.ts";
+import type { SlideKind } from "#core/teach/slide.ts";
 import { gateResultLabel, versionStatusLabels } from "./exam-labels.ts";
 
 export const teachKindLabels: Record<TeachKind, { label: string; screen: string; steps: string }> = {

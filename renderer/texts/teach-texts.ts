@@ -1,5 +1,5 @@
 /** The words of the screens for lesson plans and decks, and of the dialogs that start one. */
-import type { TeachKind } from "#core/teach-kinds.ts";
+import type { TeachKind } from "#core/teach/kinds.ts";
 
 export const teachTexts = {
   // The look of a deck, and templates of the school

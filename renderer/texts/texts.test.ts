@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ErrorReply, IpcErrorCode } from "#core/errors.ts";
+import type { ErrorReply, IpcErrorCode } from "#core/base/errors.ts";
 import { appMessages } from "./app-messages.ts";
 import { appTexts } from "./app-texts.ts";
 import { errorMessage } from "./error-messages.ts";

@@ -1,5 +1,5 @@
 /** What the settings and the dialog of a new version say about updates of the application. */
-import type { UpdateFailure } from "#core/update.ts";
+import type { UpdateFailure } from "#core/app/update.ts";
 
 export const updateTexts = {
   title: "Phiên bản",

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { StoreSummary } from "#core/session.ts";
+import type { StoreSummary } from "#core/app/session.ts";
 import { Button } from "../../kit/Button.tsx";
 import { SettingsFact, SettingsRow } from "../../kit/Settings.tsx";
 import { callCommand } from "../../shell/bridge.ts";

@@ -1,8 +1,8 @@
 import "./AiSourceChoice.css";
-import { AI_SOURCES, type AiSource } from "#core/ai-source.ts";
+import { AI_SOURCES, type AiSource } from "#core/ai/source.ts";
 import { classes } from "../../kit/classes.ts";
 import { Pill } from "../../kit/Pill.tsx";
-import { aiSourceLabels, aiSourceNotes } from "../settings-choices.ts";
+import { aiSourceLabels, aiSourceNotes } from "./choices.ts";
 
 /** Who answers the AI work. `found` tells which tools this machine has; one that is missing can be chosen too. */
 export function AiSourceChoice({

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import type { StoreSummary } from "#core/session.ts";
-import type { SettingsView } from "#core/settings.ts";
+import type { StoreSummary } from "#core/app/session.ts";
+import type { SettingsView } from "#core/app/settings.ts";
 import { Button } from "../../kit/Button.tsx";
 import { ChoiceGroup } from "../../kit/ChoiceGroup.tsx";
 import { ConfirmDialog } from "../../kit/ConfirmDialog.tsx";
@@ -12,7 +12,7 @@ import { assistantShortcutLabel } from "../../shell/shortcuts.ts";
 import { appTexts } from "../../texts/app-texts.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 import { retentionLabels } from "../../texts/labels.ts";
-import { retentionChoice, retentionChoiceDays } from "../settings-choices.ts";
+import { retentionChoice, retentionChoiceDays } from "./choices.ts";
 
 const retentionOptions = [
   { value: "d30", label: retentionLabels["30"] },

@@ -1,5 +1,5 @@
 import { type ChangeEvent, useRef, useState } from "react";
-import { type Honorific, PROFILE_NAME_MAX, type Session } from "#core/session.ts";
+import { type Honorific, PROFILE_NAME_MAX, type Session } from "#core/app/session.ts";
 import { Avatar } from "../../kit/Avatar.tsx";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
@@ -9,7 +9,7 @@ import { SettingsGroup } from "../../kit/Settings.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { profileOf } from "../../shell/formats.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
-import { avatarMaxBytes } from "../settings-choices.ts";
+import { avatarMaxBytes } from "./choices.ts";
 import { cropAvatar } from "./crop-avatar.ts";
 
 type Values = { name: string; honorific: Honorific | null; avatar: string | null };

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { isSignOutPhrase } from "#core/base-commands.ts";
-import type { StoreSummary } from "#core/session.ts";
+import { isSignOutPhrase } from "#core/app/commands.ts";
+import type { StoreSummary } from "#core/app/session.ts";
 import { Button } from "../../kit/Button.tsx";
 import { Input } from "../../kit/Input.tsx";
 import { SettingsGroup, SettingsRow } from "../../kit/Settings.tsx";

@@ -1,5 +1,5 @@
 import { useId, useState } from "react";
-import type { Level } from "#core/vocabularies.ts";
+import type { Level } from "#core/base/vocabularies.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { Checkbox } from "../../kit/Checkbox.tsx";
@@ -7,7 +7,7 @@ import { SettingsRow } from "../../kit/Settings.tsx";
 import { useOnboarding } from "../../shell/onboarding.ts";
 import { appTexts } from "../../texts/app-texts.ts";
 import { onboardingTexts as texts, userLevels } from "../../texts/onboarding-texts.ts";
-import { sameMembers } from "../settings-choices.ts";
+import { sameMembers } from "./choices.ts";
 
 /** The levels that the teacher works at, and the way back to the welcome. */
 export function TeachingProfilesRows() {

@@ -1,4 +1,4 @@
-import { avatarSize } from "../settings-choices.ts";
+import { avatarSize } from "./choices.ts";
 
 /** The middle square of a picture file as a small JPEG. Fails for what is no picture, or a damaged one. */
 export async function cropAvatar(file: Blob) {

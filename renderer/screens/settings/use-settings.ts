@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import type { SettingsView } from "#core/settings.ts";
+import type { SettingsView } from "#core/app/settings.ts";
 import { callCommand } from "../../shell/bridge.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
-import { defaultSettings } from "../settings-choices.ts";
+import { defaultSettings } from "./choices.ts";
 
 /** The stored settings. What the teacher changes shows at once, until the main process has told what it stored. */
 export function useSettings(report: (failure: string | null) => void) {

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import type { UsageView } from "#core/session.ts";
-import { SessionContext } from "#renderer/shell/session.ts";
-import { installFakeBridge } from "#renderer/testing/fake-bridge.ts";
-import { fakeSession } from "#renderer/testing/fake-projects.ts";
-import { fakeMachine, fakeMonth } from "#renderer/testing/fake-settings.ts";
+import type { UsageView } from "#core/app/session.ts";
+import { SessionContext } from "../../shell/session.ts";
+import { installFakeBridge } from "../../testing/fake-bridge.ts";
+import { fakeSession } from "../../testing/fake-projects.ts";
+import { fakeMachine, fakeMonth } from "../../testing/fake-settings.ts";
 import { UsagePanel } from "./UsagePanel.tsx";
 
 afterEach(cleanup);

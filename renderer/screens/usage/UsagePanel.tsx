@@ -1,7 +1,8 @@
 import "./UsagePanel.css";
 import { useEffect, useState } from "react";
-import type { MonthlyUsage } from "#core/backend.ts";
-import type { TokenUsage } from "#core/values.ts";
+import type { BUDGET_LEVELS, MonthlyUsage } from "#core/ai/backend.ts";
+import type { UsageView } from "#core/app/session.ts";
+import type { TokenUsage } from "#core/base/values.ts";
 import { usageScreenContext } from "../../assistant/screen-contexts.ts";
 import { usePublishScreenContext } from "../../assistant/store.ts";
 import { Banner } from "../../kit/Banner.tsx";
@@ -20,7 +21,13 @@ import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { appMessages } from "../../texts/app-messages.ts";
 import { appTexts } from "../../texts/app-texts.ts";
 import { budgetLevelLabels, enforcementLabels, skillLabel } from "../../texts/labels.ts";
-import { budgetLevelTones, emptyUsageView } from "../settings-choices.ts";
+
+const emptyUsageView: UsageView = { usage: null, fetchedAt: null, stale: false, perMessage: null };
+
+const budgetLevelTones = { ok: "good", near: "warn", over: "crit" } as const satisfies Record<
+  (typeof BUDGET_LEVELS)[number],
+  string
+>;
 
 /**
  * What the AI work of this month has cost. `screenContext`: it is a screen of its own, which speaks with the assistant,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { fakeUpdate } from "#renderer/testing/fake-settings.ts";
+import { fakeUpdate } from "../../testing/fake-settings.ts";
 import { UpdateStatusText, updateDialogState } from "./update-status.ts";
 
 const acted = true;

@@ -1,5 +1,5 @@
 /** What the state of the updater means on the screen. */
-import type { UpdateState } from "#core/update.ts";
+import type { UpdateState } from "#core/app/update.ts";
 import { appTexts } from "../../texts/app-texts.ts";
 import { updateTexts } from "../../texts/update-texts.ts";
 

@@ -1,0 +1,52 @@
+/**
+ * What the assistant is told besides the teacher's message: facts of the open screen, which the interface collects, and
+ * passages of the project's documents, which the main process adds.
+ */
+import { z } from "zod";
+import { Utf16Text } from "../base/utf16-text.ts";
+import { Hex8, Uuid } from "../base/values.ts";
+import { CHUNK_LABEL_MAX, ChunkId } from "../documents/chunk.ts";
+import { CONTEXT_BUDGET_CHARS } from "../documents/retrieval.ts";
+import { DOCUMENT_NAME_MAX, Genre } from "../documents/vocabulary.ts";
+
+export const DOCUMENT_PASSAGES_MAX = 400;
+
+/** Two to four parts, as in "usage.month". An answer quotes a fact by its id. */
+export const FACT_ID_PATTERN = /^[a-z][a-z0-9_]*(\.[a-z0-9_]+){1,3}$/;
+
+export const ContextFact = z.strictObject({ id: z.string().regex(FACT_ID_PATTERN), text: Utf16Text(1, 500) });
+export type ContextFact = z.infer<typeof ContextFact>;
+
+/** An item of a project carries the project's id after a dot. */
+export const CONTEXT_ITEM_ID_PATTERN = /^[a-z][a-z0-9_.-]{0,79}$/;
+
+/** The facts of one screen, or of one side of the project. */
+export const ContextItem = z.strictObject({
+  id: z.string().regex(CONTEXT_ITEM_ID_PATTERN),
+  label: Utf16Text(1, 120),
+  facts: z.array(ContextFact).max(40),
+});
+export type ContextItem = z.infer<typeof ContextItem>;
+
+/** A passage that the teacher kept on the message. It is left out when its stamp shows that the chunk has changed. */
+export const PassageRef = z.strictObject({ id: ChunkId, stamp: Hex8 });
+export type PassageRef = z.infer<typeof PassageRef>;
+
+export const ChatPassage = z.strictObject({
+  id: ChunkId,
+  path: Utf16Text(0, 2000),
+  label: Utf16Text(1, CHUNK_LABEL_MAX).nullable(),
+  text: Utf16Text(1, CONTEXT_BUDGET_CHARS),
+});
+export type ChatPassage = z.infer<typeof ChatPassage>;
+
+export const ChatDocument = z.strictObject({
+  id: Uuid,
+  name: Utf16Text(1, DOCUMENT_NAME_MAX),
+  genre: Genre,
+  outline: z.array(Utf16Text(1, 600)).max(400),
+  passages: z.array(ChatPassage).min(1).max(DOCUMENT_PASSAGES_MAX),
+  /** The passages are the whole document in reading order: all of it ("du"), or up to where a budget cut it ("cat"). */
+  toanVan: z.enum(["du", "cat"]).optional(),
+});
+export type ChatDocument = z.infer<typeof ChatDocument>;

@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import type { DocumentBlock } from "#core/documents/reading.ts";
+import { testBlock, testSection } from "../testing/documents.ts";
+import { carryExclusions } from "./carried-exclusions.ts";
+
+const doc = "0a1b2c3d-0000-0000-0000-00000000000f";
+
+/** Pages of blocks by their texts; each block that begins with "#" opens a section of one page. */
+function reading(...pages: string[][]) {
+  const blocks = pages.flatMap((texts, page) =>
+    texts.map((text, index) => testBlock(doc, page + 1, index + 1, { text })),
+  );
+  const headings = blocks.filter(({ text }) => text.startsWith("#"));
+  const toSection = ({ id, pageNo }: DocumentBlock, index: number) =>
+    testSection(doc, index + 1, id, { firstPage: pageNo, lastPage: pageNo });
+  return { blocks, sections: headings.map(toSection) };
+}
+
+/** Where marks on the given blocks and sections end up, without the document's id. */
+const carry = (targets: string[], old: ReturnType<typeof reading>, fresh: ReturnType<typeof reading>) =>
+  carryExclusions(
+    doc,
+    targets.map((target) => ({ targetId: `${doc}:${target}`, createdAt: "then" })),
+    old,
+    fresh,
+  ).map(({ targetId }) => targetId.slice(doc.length + 1));
+
+test.each<[string, string[], string[][], string[][], string[]]>([
+  ["nothing changed", ["p1:b2", "s1"], [["#a", "b", ""]], [["#a", "b", ""]], ["p1:b2", "s1"]],
+  ["a new heading comes before", ["p1:b2", "s1"], [["#a", "b"]], [["#new", "#a", "b"]], ["p1:b3", "s2"]],
+  ["the block now goes on", ["p1:b1"], [["a b"]], [["x", "a  b c"]], ["p1:b2"]],
+  ["the second of two alike", ["p1:b3"], [["a", "x", "a"]], [["a", "a", "x"]], ["p1:b2"]],
+  ["another one alike appears", ["p1:b1"], [["a", "x"]], [["a", "x", "a"]], ["p1:b1", "p1:b3"]],
+  ["the same text on another page only", ["p1:b1"], [["a"], []], [["x", "y"], ["a"]], ["p1:b1", "p1:b2"]],
+  ["the block is cut in two", ["p1:b1"], [["a b"]], [["a", "b"]], ["p1:b1", "p1:b2"]],
+  ["the heading is gone", ["s1"], [["#a", "b"]], [["A", "b"]], ["p1:b1", "p1:b2"]],
+  ["the page has no text now", ["p1:b1"], [["a"]], [[]], ["p1:b0"]],
+  ["the page has text again", ["p1:b0"], [[]], [["a", ""]], ["p1:b1", "p1:b2"]],
+])("what is hidden from the AI stays hidden: %s", (_, targets, old, fresh, expected) => {
+  expect(carry(targets, reading(...old), reading(...fresh))).toEqual(expected);
+});

@@ -1,0 +1,57 @@
+/** Lets the teacher look at the report of an answer that was shown wrongly, and send it to the maker. */
+import { DISPLAY_REPORT_LIMITS, type DisplayReportContent, type ReportSurface } from "#core/app/display-report.ts";
+import { FEEDBACK_LIMITS, type FeedbackReceipt, type FeedbackReport } from "#core/app/feedback.ts";
+import type { Platform } from "#core/app/session.ts";
+import type { ErrorParams, IpcErrorCode } from "#core/base/errors.ts";
+import { findMessage } from "#data/assistant/messages.ts";
+import type { AppCore } from "../host/app-core.ts";
+import { CodedError } from "../host/coded-error.ts";
+import { wrapCommands } from "../host/command-host.ts";
+import { ensureMachineId, readSecret, secretsGuard } from "../host/secrets.ts";
+import { buildDisplayReport } from "./display-report.ts";
+
+/** The answer to a report; `transport`: none came. */
+type FeedbackReply =
+  | { ok: true; data: FeedbackReceipt }
+  | { ok: false; code: IpcErrorCode; params?: ErrorParams; retryAfter?: number; transport?: boolean };
+
+interface DisplayReportNeeds {
+  core: AppCore;
+  client: { feedback(token: string | null, report: FeedbackReport): Promise<FeedbackReply> };
+}
+
+const PLATFORM_NAMES: Record<Platform, string> = { darwin: "macOS", win32: "Windows", linux: "Linux" };
+
+/** The text without blanks around it, of at most so many characters; `fallback` when nothing is left. */
+export const cutChars = <Fallback>(text: string, maximum: number, fallback: Fallback) =>
+  [...text.trim()].slice(0, maximum).join("") || fallback;
+
+export function displayReportCommands({ core, client }: DisplayReportNeeds) {
+  function contentOf({ messageId, surface }: { messageId: number; surface: ReportSurface }): DisplayReportContent {
+    const message = findMessage(core.store.db(), messageId);
+    if (message?.role !== "assistant") throw new CodedError("NOT_FOUND");
+    return buildDisplayReport(message, { aiSource: core.machineSettings().aiSource, surface });
+  }
+
+  return wrapCommands({
+    previewDisplayReport: (input) => ({ content: contentOf(input) }),
+    sendDisplayReport: async ({ note, ...input }) => {
+      const content = contentOf(input);
+      const machineId = secretsGuard(() => ensureMachineId(core.secrets));
+      const reply = await client.feedback(readSecret(core.secrets, "deviceToken"), {
+        kind: "display",
+        body: cutChars((note ?? "").normalize("NFC"), DISPLAY_REPORT_LIMITS.note, null),
+        content,
+        appVersion: cutChars(core.appVersion, FEEDBACK_LIMITS.appVersion, "0"),
+        platform: PLATFORM_NAMES[core.platform],
+        machineId,
+        deviceName: cutChars(core.deviceName, FEEDBACK_LIMITS.deviceName, "Lessora"),
+        screen: null,
+        storeSize: null,
+      });
+      if (reply.ok) return { feedbackCode: reply.data.feedbackCode };
+      const unreached = reply.transport || reply.code === "CONNECTION_LOST";
+      throw new CodedError(unreached ? "CONNECTION_FAILED" : reply.code, reply.params, reply.retryAfter);
+    },
+  });
+}

@@ -1,0 +1,51 @@
+/** What the viewer of source documents works out from a document's blocks, boxes and sections. */
+import type { BlockView, DocumentView } from "#core/documents/view.ts";
+import { PAGE_FURNITURE } from "#core/documents/vocabulary.ts";
+
+/** The side of the overlay's view box, and the margin around a block in it. */
+const VIEW_SIZE = 1000;
+const MARGIN = 8;
+
+const toOneDecimal = (value: number) => Math.round(value * 10) / 10;
+
+/**
+ * The frame of a block in an overlay of 1000 × 1000 that is stretched over the page image. Its margin is equally wide on
+ * all sides of the image as shown.
+ */
+export function pageBoxRect({ x, y, w, h }: NonNullable<BlockView["bbox"]>, width: number, height: number) {
+  const verticalMargin = (MARGIN * width) / height;
+  const left = Math.max(0, VIEW_SIZE * x - MARGIN);
+  const top = Math.max(0, VIEW_SIZE * y - verticalMargin);
+  const right = Math.min(VIEW_SIZE, VIEW_SIZE * (x + w) + MARGIN);
+  const bottom = Math.min(VIEW_SIZE, VIEW_SIZE * (y + h) + verticalMargin);
+  return {
+    x: toOneDecimal(left),
+    y: toOneDecimal(top),
+    width: toOneDecimal(right - left),
+    height: toOneDecimal(bottom - top),
+  };
+}
+
+const PREVIEW_MAX = 160;
+
+/** A block on one line. */
+export function blockPreviewText({ text, cells }: Pick<BlockView, "text" | "cells">) {
+  const line = (cells ? cells.map((cell) => cell.text).join(" | ") : text).replace(/\s+/g, " ").trim();
+  // Half an emoji would show as a broken character.
+  return line.length > PREVIEW_MAX ? `${line.slice(0, PREVIEW_MAX).replace(/[\uD800-\uDBFF]$/, "")}…` : line;
+}
+
+export function sectionWithDescendants({ sections }: Pick<DocumentView, "sections">, sectionId: string) {
+  const found = new Set([sectionId]);
+  let before: number;
+  do {
+    before = found.size;
+    for (const { id, parentId } of sections) if (parentId !== null && found.has(parentId)) found.add(id);
+  } while (found.size > before);
+  return found;
+}
+
+export const isBodyBlock = ({ type }: Pick<BlockView, "type">) => !PAGE_FURNITURE.includes(type);
+
+/** Stand where the viewer otherwise names a section or block by its id, and can be neither. */
+export const viewerBusyTargets = { recut: "recut", frontMatter: "front-matter" } as const;

@@ -1,0 +1,4 @@
+import type { Route } from "../../shell/routes.ts";
+import { ProjectInstead } from "../workspace/ProjectInstead.tsx";
+
+export const ResearchScreen = ({ route }: { route: Route }) => <ProjectInstead route={route} />;
