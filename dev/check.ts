@@ -2,7 +2,7 @@
 import { spawnSync } from "node:child_process";
 import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { buildInterface, ensureBrowser, installPackages } from "./prepare.ts";
+import { buildPages, ensureBrowser, installPackages } from "./prepare.ts";
 
 const root = join(import.meta.dirname, "..");
 const report = join(root, "node_modules/.cache/tests.json");
@@ -30,7 +30,7 @@ function run(script: string, ...args: string[]) {
 const missing = PROGRAMS.filter(([program]) => spawnSync(program, ["--version"]).error);
 if (process.platform === "linux" && missing.length > 0) installPackages(missing.map(([, name]) => name));
 count(ensureBrowser());
-count(buildInterface());
+count(buildPages());
 count(run("typescript/bin/tsc", "--noEmit") ? undefined : "The types do not fit.");
 count(
   run("@biomejs/biome/bin/biome", "check", ".") ? undefined : "The linter objects. Much of it mends: npm run format",

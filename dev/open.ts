@@ -2,9 +2,9 @@
 
 import { main } from "#main/entry.ts";
 import { userDataFolder } from "#main/host/app-paths.ts";
-import { buildInterface, ensureBrowser } from "./prepare.ts";
+import { buildPages, ensureBrowser } from "./prepare.ts";
 
-const obstacle = ensureBrowser() ?? buildInterface();
+const obstacle = ensureBrowser() ?? buildPages();
 if (obstacle) {
   console.error(`\n${obstacle}`);
   process.exit(1);

@@ -62,17 +62,23 @@ function lastChange(path: string): number {
   return Math.max(about.mtimeMs, ...inside);
 }
 
-/** Builds the interface when one of its sources is newer than the last build. */
-export function buildInterface(): string | undefined {
-  const sources = ["renderer", "core", "render", "vite.config.ts", "package-lock.json"].map((name) => join(root, name));
-  const result = join(root, "dist/renderer/index.html");
-  const changed = Math.max(...sources.filter(existsSync).map(lastChange));
-  if (existsSync(result) && statSync(result).mtimeMs >= changed) return undefined;
-  const start = new Date();
-  const args = [join(root, "node_modules/vite/bin/vite.js"), "build", "--logLevel", "warn"];
-  const { status } = spawnSync(process.execPath, args, { cwd: root, stdio: "inherit" });
-  if (status !== 0) return "The interface could not be built. The message above names the file to mend.";
-  // What is saved while a build runs may not be in it: the next start builds again.
-  utimesSync(result, start, start);
+/** What runs in a page is built by Vite, each with a configuration of its own. */
+const BUILDS = [
+  { config: "vite.config.ts", sources: ["renderer", "core", "render"], result: "dist/renderer/index.html" },
+];
+
+/** Builds each page of which a source is newer than its last build. */
+export function buildPages(): string | undefined {
+  for (const { config, sources, result } of BUILDS) {
+    const paths = [...sources, config, "package-lock.json"].map((name) => join(root, name));
+    const built = join(root, result);
+    if (existsSync(built) && statSync(built).mtimeMs >= Math.max(...paths.filter(existsSync).map(lastChange))) continue;
+    const start = new Date();
+    const args = [join(root, "node_modules/vite/bin/vite.js"), "build", "--config", config, "--logLevel", "warn"];
+    const { status } = spawnSync(process.execPath, args, { cwd: root, stdio: "inherit" });
+    if (status !== 0) return `${result} could not be built. The message above names the file to mend.`;
+    // What is saved while a build runs may not be in it: the next start builds again.
+    utimesSync(built, start, start);
+  }
   return undefined;
 }

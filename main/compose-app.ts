@@ -1,6 +1,6 @@
 /**
  * The one place where the services of the main process are made and joined. From top to bottom it is the order in which
- * they come to life; a subsystem has its block there, with its services, its commands and its hooks.
+ * they come to life; each domain joins with its commands and its hooks, and hands on its services.
  */
 import { enableAiForAllProjects } from "#data/projects/records.ts";
 import { projectCommands } from "./app/project-commands.ts";
@@ -11,21 +11,22 @@ import { StandardsPack } from "./exam/standards-pack.ts";
 import { updateFeedUrl } from "./host/addresses.ts";
 import { auditActor, type CoreInputs, createAppCore } from "./host/app-core.ts";
 import { basicCommands } from "./host/basic-commands.ts";
-import { type HandlerTable, mergeHandlerTables } from "./host/command-host.ts";
+import { mergeHandlerTables } from "./host/command-host.ts";
 import { setDiagnosticsSink } from "./host/diagnostics.ts";
+import type { Domain } from "./host/domain.ts";
 import { loadUpdateClient } from "./updates/load-update-client.ts";
 import { updateCommands } from "./updates/update-commands.ts";
 import { UpdateDriver } from "./updates/update-driver.ts";
 import { createUpdateState } from "./updates/update-state.ts";
 
 export function composeApp(inputs: CoreInputs) {
-  const tables: HandlerTable[] = [];
-  /** Run once the window is open, in this order; none waits for the work that another one starts. */
-  const startHooks: (() => unknown)[] = [];
-  /** Awaited one by one from the last to the first: what was built on others stops before them. */
-  const stopHooks: (() => unknown)[] = [];
-  /** Awaited one by one in this order, before the store is wiped. */
+  const domains: Domain[] = [];
   const beforeSignOut: SignOutHook[] = [];
+  function join<Joined extends Domain>(domain: Joined) {
+    domains.push(domain);
+    if (domain.beforeSignOut) beforeSignOut.push(domain.beforeSignOut);
+    return domain;
+  }
 
   const core = createAppCore(inputs);
   setDiagnosticsSink(core.diag.record);
@@ -34,20 +35,19 @@ export function composeApp(inputs: CoreInputs) {
   } catch (error) {
     core.diag.record({ area: "startup", step: "enable_ai", error });
   }
-  tables.push(basicCommands(core));
-  stopHooks.push(core.store.close);
+  join({ commands: [basicCommands(core)], stop: core.store.close });
 
   const signOutState: SignOutState = { running: false };
-  tables.push(sessionCommands({ core, beforeSignOut, signOutState }));
+  join({ commands: [sessionCommands({ core, beforeSignOut, signOutState })] });
 
   const standards = StandardsPack({ core });
 
-  tables.push(settingsCommands({ core }));
+  join({ commands: [settingsCommands({ core })] });
 
   // The check takes a tenth of a second, in which the first screen would wait for its data.
-  startHooks.push(() => setTimeout(standards.get, 1000).unref());
+  join({ start: () => setTimeout(standards.get, 1000).unref() });
 
-  tables.push(projectCommands({ core }));
+  join({ commands: [projectCommands({ core })] });
 
   const updateState = createUpdateState({
     appVersion: core.appVersion,
@@ -57,16 +57,16 @@ export function composeApp(inputs: CoreInputs) {
   const updater = core.isPackaged
     ? UpdateDriver({ feedUrl: updateFeedUrl(core.env), ui: updateState.ui, load: loadUpdateClient(core) })
     : undefined;
-  tables.push(updateCommands({ state: updateState, updater }));
+  join({ commands: [updateCommands({ state: updateState, updater })] });
 
   return {
     core,
-    handlers: mergeHandlerTables(tables),
+    handlers: mergeHandlerTables(domains.flatMap((domain) => domain.commands ?? [])),
     start() {
-      for (const start of startHooks) start();
+      for (const domain of domains) domain.start?.();
     },
     async stop() {
-      for (const stop of stopHooks.toReversed()) await stop();
+      for (const domain of domains.toReversed()) await domain.stop?.();
     },
   };
 }

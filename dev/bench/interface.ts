@@ -5,7 +5,7 @@ import { gzipSync } from "node:zlib";
 import { build, type Rolldown } from "vite";
 import type { Bridge } from "#renderer/shell/bridge.ts";
 import { openApp } from "../../e2e/app.ts";
-import { buildInterface } from "../prepare.ts";
+import { buildPages } from "../prepare.ts";
 import type { Row } from "./row.ts";
 
 const PROJECTS = 300;
@@ -18,7 +18,7 @@ declare const cards: typeof import("./draw-cards.tsx");
 let app: Awaited<ReturnType<typeof openApp>>;
 
 async function open() {
-  buildInterface();
+  buildPages();
   app = await openApp();
 }
 const close = () => app.close();

@@ -12,7 +12,7 @@ import { HiddenWindows } from "#desktop/hidden-windows.ts";
 import { Connection } from "#desktop/protocol.ts";
 import { start } from "#main/entry.ts";
 import { PrintServices } from "#main/windows/print-services.ts";
-import { buildInterface } from "../prepare.ts";
+import { buildPages } from "../prepare.ts";
 import { clickFirstButton } from "./click.ts";
 import type { Row } from "./row.ts";
 
@@ -79,7 +79,7 @@ export const shellRows: Row[] = [
     name: "from process start to an interface that answers a click, against the browser itself opening one button",
     aim: 1.5,
     async setup() {
-      buildInterface();
+      buildPages();
       await makeFolder();
       await startApplication();
       await startBare();
@@ -92,7 +92,7 @@ export const shellRows: Row[] = [
     name: `${ROUND_TRIPS} "ping" commands from the page and back, against bare round trips of the protocol`,
     aim: 2,
     async setup() {
-      buildInterface();
+      buildPages();
       await makeFolder();
       app = (await start({ userData: folder, headless: true }))!;
       const { targetInfos } = await app.browser.browser.send("Target.getTargets");
