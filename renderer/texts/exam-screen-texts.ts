@@ -1,5 +1,6 @@
 /** Labels, hints and states of the exam screens; some serve lesson plans and decks too. Points are passed as text. */
-import { FIRST_EXAM_CODE, MAX_EXAM_CODES, MAX_QUESTIONS } from "#core/exam/setup.ts";
+import { FIRST_EXAM_CODE, MAX_EXAM_CODES } from "#core/artifact/exam-code.ts";
+import { MAX_QUESTIONS } from "#core/exam/setup.ts";
 import { MAX_ITEMS_PER_CALL } from "#core/exam/skills.ts";
 
 export const examScreenTexts = {
