@@ -1,0 +1,43 @@
+/** In the Symbol and Wingdings fonts a code does not mean its Unicode character: "a" is drawn as α, 252 as a tick. */
+
+const consecutive = (first: number, chars: string) => [...chars].map((char, at) => [first + at, char] as const);
+
+const SYMBOL_CHARS = new Map([
+  ...consecutive(32, " !∀#∃%&∋()∗+,−./0123456789:;<=>?≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼"),
+  ...consecutive(160, "€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊⟨®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪"),
+  ...consecutive(241, "⟩∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭"),
+]);
+
+const WINGDINGS_BULLETS = [108, 110, 111, 113, 114, 115, 116, 117, 118, 119, 159, 167, 216, 232, 240];
+const WINGDINGS_CHARS = new Map([
+  ...WINGDINGS_BULLETS.map((code) => [code, "•"] as const),
+  ...consecutive(168, "☐"),
+  ...consecutive(251, "✗✓☒☑"),
+]);
+
+/** Programs move the codes of such fonts into the private-use area, by this much. */
+const PRIVATE_USE_SHIFT = 0xf000;
+
+/** A PDF puts six capitals before the name of a font of which it embeds a part. */
+const bareName = (font: string) => font.trim().replace(/^[A-Z]{6}\+/, "");
+const isWingdings = (font: string) => /^wingdings(?![- ]?[23])/i.test(bareName(font));
+
+/** Whether even the plain codes of a font are symbols. "Segoe UI Symbol" is no such font. */
+export const isSymbolFont = (font: string) =>
+  /^(symbol([- ]?mt)?|standard ?symbols? ?ps|standardsym[a-z]*)$/i.test(bareName(font)) || isWingdings(font);
+
+export function symbolChar(font: string, code: number) {
+  const chars = /symbol/i.test(font) ? SYMBOL_CHARS : isWingdings(font) ? WINGDINGS_CHARS : undefined;
+  return chars?.get(code >= PRIVATE_USE_SHIFT ? code - PRIVATE_USE_SHIFT : code) ?? null;
+}
+
+/** Which plain codes of a symbol font are mapped, besides the private-use ones. */
+export type SymbolMode = "none" | "ascii" | "all";
+const MAPPED_CODES = { none: /[\uF020-\uF0FF]/g, ascii: /[ -~\uF020-\uF0FF]/g, all: /[ -\xFF\uF020-\uF0FF]/g };
+
+/** Word's own bullet, U+F0B7, is a bullet whatever font is named. */
+export const mapSymbolText = (text: string, font: string, mode: SymbolMode = "none") =>
+  text.replace(
+    MAPPED_CODES[mode !== "none" && isSymbolFont(font) ? mode : "none"],
+    (char) => symbolChar(font, char.charCodeAt(0)) ?? (char === "\uF0B7" ? "•" : char),
+  );
