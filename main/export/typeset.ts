@@ -1,0 +1,19 @@
+/** The TeX typesetter of the main process, with the chemistry commands that the prompts promise. */
+import katex, { type KatexOptions } from "katex";
+import "katex/contrib/mhchem";
+
+/** How documents set their formulas. School books draw a vector's arrow over the whole name. */
+export const TEX_OPTIONS = {
+  throwOnError: true,
+  output: "html",
+  trust: false,
+  strict: "ignore",
+  macros: { "\\vec": "\\overrightarrow{#1}" },
+} as const satisfies KatexOptions;
+
+/**
+ * The markup of one formula; throws when it cannot be read. The typesetter writes a formula's own definitions into the
+ * macro table, so each formula gets a copy.
+ */
+export const typeset = (tex: string, display: boolean, options: KatexOptions = TEX_OPTIONS) =>
+  katex.renderToString(tex, { ...options, displayMode: display, macros: { ...options.macros } });
