@@ -1,0 +1,77 @@
+/** What the reader of each kind of file is given, and what it hands to the assembly: pages of runs, or of blocks. */
+import type { BlockTableCell, BoundingBox } from "#core/documents/reading.ts";
+import type { BlockType, DocumentKind } from "#core/documents/vocabulary.ts";
+
+/** A piece of PDF text, or a recognised line. In points from the page's top left corner, rotation applied. */
+export interface TextRun {
+  text: string;
+  x: number;
+  /** The baseline. */
+  base: number;
+  w: number;
+  size: number;
+  font: string;
+  bold: boolean;
+}
+
+/** The font tells whether the text is in a legacy encoding. */
+export interface ReadCell extends BlockTableCell {
+  font: string;
+}
+
+/** A paragraph, table or object of a Word document or of a slide. */
+export interface ReadBlock {
+  type: BlockType;
+  text: string;
+  font: string;
+  cells: ReadCell[] | null;
+  bbox: BoundingBox | null;
+  docxPath: string | null;
+  /** The font size as a multiple of the body text's. */
+  sizeRatio: number | null;
+  bold: boolean;
+  headingLevel: number | null;
+  /** An entry of a table of contents. */
+  tocEntry?: boolean;
+  /** The text only stands in for an object whose content was not read. */
+  unread?: boolean;
+}
+
+export interface ReadPage {
+  pageNo: number;
+  width: number;
+  height: number;
+  slide: boolean;
+  runs: TextRun[];
+  blocks: ReadBlock[];
+  /** The share of the page that pictures cover; null when it was not measured. */
+  imageRatio: number | null;
+  label: string | null;
+  /** The page could not be read. */
+  error?: "DOCUMENT_UNREADABLE";
+  /** The page paints nothing. */
+  blank?: true;
+}
+
+export interface ReadPages {
+  kind: DocumentKind;
+  pages: ReadPage[];
+}
+
+export interface ReadOptions {
+  /** Pages that stalled an earlier attempt. */
+  skip?: readonly number[];
+  /** When a page begins, and again before each long step of it: a silent worker is taken for stalled. */
+  onStart?: (page: number) => void;
+  onPage?: (done: number, total: number) => void;
+  /** Whether a decoded picture may hold text. Both probes are absent in a worker without an OCR engine. */
+  holdsText?: (image: { width: number; height: number; data: Uint8Array }, beat: () => void) => Promise<boolean>;
+  /** The same for a JPEG or PNG file. */
+  pictureHoldsText?: (bytes: Uint8Array, beat: () => void) => Promise<boolean>;
+}
+
+/** From this share of pictures on, a page is not text only, and its pictures are worth a probe. */
+export const MAX_IMAGE_RATIO = 0.3;
+
+/** In points. Stands in where a page's own size is not known. */
+export const A4 = { width: 595, height: 842 };

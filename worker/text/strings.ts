@@ -1,0 +1,33 @@
+/** Small facts about any text, and the two ways in which the worker tidies one. */
+
+/** Composes the text and makes every run of blanks one space. Line feeds inside it stay. */
+export const normalizeSpaces = (text: string) =>
+  text
+    .normalize("NFC")
+    .replace(/[^\S\n]+/g, " ")
+    .trim();
+
+/** Composes the text and makes it one line with single spaces. */
+export const singleLine = (text: string) => text.normalize("NFC").replace(/\s+/g, " ").trim();
+
+/** At most `max` UTF-16 units, the suffix included; a surrogate pair is never split. */
+export function truncateText(text: string, max: number, suffix = "") {
+  if (text.length <= max) return text;
+  return text.slice(0, Math.max(0, max - suffix.length)).replace(/[\ud800-\udbff]$/, "") + suffix;
+}
+
+export const countMatches = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
+
+export const countWords = (text: string) => countMatches(text, /\S+/g);
+
+export const hasLetter = (text: string) => /\p{L}/u.test(text);
+
+export const isAllCaps = (text: string) => hasLetter(text) && text === text.toUpperCase();
+
+export const endsSentence = (text: string) => /[.:;?!…]["'”’)\]]*$/.test(text.trim());
+
+/** Looks at the first letter, whatever stands before it. */
+export function startsLowercase(text: string) {
+  const letter = /\p{L}/u.exec(text)?.[0];
+  return letter !== undefined && letter !== letter.toUpperCase();
+}
