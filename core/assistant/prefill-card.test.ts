@@ -1,0 +1,58 @@
+import { expect, test } from "vitest";
+import { range } from "../base/lists.ts";
+import type { SubjectFile } from "../exam/curriculum.ts";
+import { examSetupFromPrefill } from "../exam/prefill.ts";
+import { TeachSetup } from "../teach/setup.ts";
+import { customLessonScope } from "../teach/setup-rules.ts";
+import { normalizeExamPrefill, normalizeTeachPrefill, teachPrefillFields } from "./prefill-card.ts";
+
+const chapter = (index: number, name: string, topics: number) => ({
+  index,
+  name,
+  topics: range(topics).map((place) => ({
+    index: place + 1,
+    key: `c${index}t${place + 1}`,
+    name: `Bài ${place + 1}`,
+    hint: [1, 0, 0, 0] as [number, number, number, number],
+    yccd: [],
+  })),
+});
+const chapters = [chapter(1, "Chương 1. Mệnh đề", 25), chapter(2, "Chương 3. Hàm số", 20), chapter(3, "Chương 4", 10)];
+const toan: SubjectFile = { format: 1, code: "toan", name: "Toán", grades: [{ grade: 10, chapters }] };
+const subjects = new Map([["toan", toan] as const]);
+const head = { command: "prefill_setup", label: "Tạo" } as const;
+const grade = { mon: "toan", lop: 10 } as const;
+
+test("a prefill fills what fits: chapters up to the first without room, essays below the total", () => {
+  const prefill = { ...grade, chuong: [1, 3, 4], loaiDe: "kt15" as const, hinhThuc: "tn_tl" as const, soBaiTuLuan: 25 };
+  const { setup, filled } = examSetupFromPrefill(prefill, toan, " THPT A ");
+  expect(setup).toMatchObject({ chuong: [{ index: 1 }], thoiGian: 15, soBaiTuLuan: 1, diemTL: 300 });
+  expect(filled).toEqual(["mon", "lop", "chuong", "loaiDe", "hinhThuc"]);
+});
+
+test("an exam card keeps the chapters that exist, by their printed number", () => {
+  const card = { ...head, kind: "exam" as const, chapters: ["Bịa"] };
+  const checked = (prefill: object) => normalizeExamPrefill({ ...card, prefill: { ...grade, ...prefill } }, subjects);
+  expect(checked({ chuong: [2, 3], chuongTen: "menh de" })).toEqual({
+    ...card,
+    prefill: { ...grade, chuong: [3] },
+    chapters: ["Chương 3. Hàm số"],
+  });
+  expect(checked({ chuongTen: "vectơ" })).toEqual({ ...head, kind: "exam", prefill: grade });
+  expect(checked({ lop: 11 })).toBeNull();
+});
+
+test("a lesson card has a scope only when chapter and topic exist", () => {
+  const card = { ...head, kind: "lesson" as const, scope: { chuong: 9, chuDe: 9 }, names: { chuong: "a", chuDe: "b" } };
+  const checked = (prefill: object) => normalizeTeachPrefill({ ...card, prefill: { ...grade, ...prefill } }, subjects)!;
+  const found = checked({ chuongTen: "ham so", chuDeTen: "BAI 2", quiz: [1, 0, 0, 0] });
+  expect(found).toMatchObject({ scope: { chuong: 2, chuDe: 2 }, names: { chuDe: "Bài 2" } });
+  expect(teachPrefillFields(found)).toEqual(["mon", "lop", "chuong", "chuDe"]);
+  expect(checked({ chuong: 3, chuDe: 21 })).toEqual({ ...head, kind: "lesson", prefill: { ...grade, chuong: 3 } });
+});
+
+test("a lesson in the teacher's words gets a name that its setup takes", () => {
+  const scope = { ...grade, tuyBien: true as const, monTen: "TOAN", chuDe: `a${"😀".repeat(90)}` };
+  const setup = TeachSetup.parse(customLessonScope({ scope, truong: "" }));
+  expect([setup.tenBai.length, setup.monTen]).toEqual([119, undefined]);
+});

@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import { foldAccents, normalizeText, normalizeWithin, slugify, truncateText } from "./plain-text.ts";
+
+test("texts are cleaned, folded and made into slugs", () => {
+  expect(normalizeText(" a — b \t\r\n\r\r\n\nc —\nd ")).toBe("a, b\n\nc,\nd");
+  expect(foldAccents("Đồ thị đẹp")).toBe("do thi dep");
+  expect(slugify("(Lịch sử & Địa lí)")).toBe("lich-su---dia-li");
+});
+
+test("a cut comes after the cleaning, and never splits a pair", () => {
+  expect(normalizeWithin("a—b😀", 5)).toBe("a, b");
+  expect(truncateText("ab😀cd", 4, "…")).toBe("ab…");
+  expect(truncateText("ab😀", 4, "…")).toBe("ab😀");
+});

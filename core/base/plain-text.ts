@@ -1,0 +1,38 @@
+/** Cleaning, comparing and cutting the plain texts that teachers and the AI write. */
+
+export const isBlank = (text: string) => text.trim() === "";
+
+/** Vietnamese school texts do not use the em dash, which models are fond of. Line breaks around it stay. */
+export const dashToComma = (text: string) => text.replace(/[ \t]*—[ \t]*/g, ", ");
+
+/** The form in which a text is stored: LF line ends, no blanks at their ends, at most one empty line in a row. */
+export const normalizeText = (text: string) =>
+  dashToComma(text)
+    .replace(/\r\n?/g, "\n")
+    .replace(/[ \t]+\n/g, "\n")
+    .replace(/\n{3,}/g, "\n\n")
+    .trim();
+
+/** Unicode has no decomposition for the stroke of đ. */
+const withoutMarks = (text: string, marks: RegExp) =>
+  text.normalize("NFD").replace(marks, "").replace(/[đĐ]/g, "d").toLowerCase();
+
+/** For comparisons that are blind to accents and letter case: "Đồ thị" becomes "do thi". */
+export const foldAccents = (text: string) => withoutMarks(text, /\p{M}/gu);
+
+/** For file names: "Lịch sử và Địa lí" becomes "lich-su-va-dia-li". */
+export const slugify = (text: string) =>
+  withoutMarks(text, /\p{Mn}/gu)
+    .replace(/[^\p{L}\p{Nd}]/gu, "-")
+    .replace(/^-+|-+$/g, "");
+
+/** At most `max` UTF-16 units, never half a surrogate pair; a text that had to be cut ends in `suffix`. */
+export function truncateText(text: string, max: number, suffix = "") {
+  if (text.length <= max) return text;
+  return text.slice(0, Math.max(0, max - suffix.length)).replace(/[\ud800-\udbff]$/, "") + suffix;
+}
+
+/** Cleaning can lengthen a text (a dash becomes a comma and a blank), so the cut to a field's limit comes after it. */
+export const normalizeWithin = (text: string, max: number) => truncateText(normalizeText(text), max).trimEnd();
+
+export const firstCodePoints = (text: string, count: number) => [...text].slice(0, count).join("");

@@ -1,0 +1,80 @@
+/**
+ * The matrix of an exam: how many questions each topic has at each cognitive level. A cell counts multiple-choice
+ * questions and essays together; which of them are essays follows from the setup alone.
+ */
+import { range, sum } from "../base/lists.ts";
+import { MUC_DO_LEVELS, type MucDo } from "../base/subjects.ts";
+import { divideRounded, fairSplit } from "./points.ts";
+import type { CellCounts, ExamSetup, MatrixRow } from "./setup.ts";
+
+export type Matrix = readonly MatrixRow[];
+
+/** A cell, by the key of its row and its level. */
+export type Cell = { row: string; mucDo: MucDo };
+
+const byLevel = (count: (level: MucDo) => number): CellCounts => [count(1), count(2), count(3), count(4)];
+
+export const cellCount = (row: Pick<MatrixRow, "cau">, level: MucDo) => row.cau[level - 1]!;
+
+export const isInCell = (cell: Cell) => (item: Cell) => item.row === cell.row && item.mucDo === cell.mucDo;
+
+/** The percentages are rounded each by itself, so they need not add up to 100. */
+export function matrixTotals(matrix: Matrix) {
+  const levels = byLevel((level) => sum(matrix.map((row) => cellCount(row, level))));
+  const total = sum(levels);
+  const percent = byLevel((level) => (total === 0 ? 0 : divideRounded(100 * levels[level - 1]!, total)));
+  return { rows: matrix.map((row) => sum(row.cau)), levels, total, percent };
+}
+export type MatrixTotals = ReturnType<typeof matrixTotals>;
+
+/** One question at level 3 or 4 makes the whole exam difficult: its answers are solved a second time. */
+export const needsVerification = (matrix: Matrix) => matrix.some((row) => cellCount(row, 3) + cellCount(row, 4) > 0);
+
+/** The cells of up to `count` essays: the hardest questions become essays, within a level the first rows. */
+export const essayAllocation = (matrix: Matrix, count: number): Cell[] =>
+  MUC_DO_LEVELS.toReversed()
+    .flatMap((mucDo) => matrix.flatMap((row) => range(cellCount(row, mucDo)).map(() => ({ row: row.key, mucDo }))))
+    .slice(0, count);
+
+/** The essays that a generation is to write, sharing their points fairly. */
+export function essayPlan({ hinhThuc, matrix, soBaiTuLuan, diemTL }: ExamSetup) {
+  const cells = essayAllocation(matrix, hinhThuc === "tn" ? 0 : soBaiTuLuan);
+  const points = fairSplit(diemTL, cells.length);
+  return cells.map((cell, place) => ({ ...cell, diem: points[place]! }));
+}
+
+export type EssayPlanGroup = Cell & { chuDe: string; count: number };
+
+/** The plan as the setup form tells it: one entry for the essays of each cell. */
+export function essayPlanGroups(setup: ExamSetup) {
+  const groups: EssayPlanGroup[] = [];
+  for (const { row, mucDo } of essayPlan(setup)) {
+    const last = groups.at(-1);
+    if (last && isInCell(last)({ row, mucDo })) last.count += 1;
+    else groups.push({ row, chuDe: setup.matrix.find(({ key }) => key === row)?.chuDe ?? row, mucDo, count: 1 });
+  }
+  return groups;
+}
+
+/** Matrices to fill with one click: so many questions, spread over the levels by these percentages. */
+export const matrixPresets = [
+  { id: "kt15", label: "15 phút", total: 10, pct: [50, 30, 20, 0] },
+  { id: "giua_ky", label: "45 phút giữa kỳ", total: 20, pct: [40, 30, 20, 10] },
+  { id: "cuoi_ky", label: "Cuối kỳ", total: 28, pct: [30, 40, 20, 10] },
+] as const;
+export type MatrixPresetId = (typeof matrixPresets)[number]["id"];
+
+/** Replaces every count; where a level's questions do not divide evenly, the first rows take one more. */
+export function applyMatrixPreset(matrix: Matrix, id: MatrixPresetId): MatrixRow[] {
+  const { total, pct } = matrixPresets.find((preset) => preset.id === id)!;
+  const columns = pct.map((percent) => fairSplit(divideRounded(total * percent, 100), matrix.length));
+  return matrix.map((row, place) => ({ ...row, cau: byLevel((level) => columns[level - 1]![place]!) }));
+}
+
+/** The first key for a free topic that no row has. */
+export function newRowKey(matrix: readonly Pick<MatrixRow, "key">[]) {
+  const taken = new Set(matrix.map((row) => row.key));
+  let number = 1;
+  while (taken.has(`f${number}`)) number += 1;
+  return `f${number}`;
+}

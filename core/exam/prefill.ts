@@ -1,0 +1,81 @@
+/** The setup of a new exam, from chapters of the curriculum or from what the assistant or a dialog proposes. */
+import { foldAccents } from "../base/plain-text.ts";
+import type { Subject } from "../base/subjects.ts";
+import { chaptersOf, type PackagedChapter, type SubjectFile } from "./curriculum.ts";
+import { matrixTotals } from "./matrix.ts";
+import { type ExamPrefill, type ExamSetup, MAX_MATRIX_ROWS, type MatrixRow, prefillFields } from "./setup.ts";
+import { changeExamForm, defaultExamSetup } from "./setup-rules.ts";
+
+/** The tests that are named after their length. */
+const DURATION_OF_TYPE = { kt15: 15, kt45: 45, giua_ky: undefined, cuoi_ky: undefined } as const;
+
+/** The chapters of a grade, unless the file is that of another subject. */
+export const gradeChapters = (subject: SubjectFile | undefined, { mon, lop }: { mon: Subject; lop: number }) =>
+  chaptersOf(subject?.code === mon ? subject : undefined, lop);
+
+/** A row for each topic, with the counts that the curriculum suggests. */
+export const chapterRows = ({ index, topics }: PackagedChapter): MatrixRow[] =>
+  topics.map(({ key, name, hint, yccd }) => ({
+    key,
+    chuDe: name,
+    chuong: index,
+    cau: [...hint],
+    yccd: yccd.map((outcome) => ({ ...outcome })),
+  }));
+
+/** Takes the chosen chapters in the curriculum's order, up to the first one that the matrix has no room for. */
+export function examSetupFromCurriculum(choice: {
+  subject?: SubjectFile;
+  mon: Subject;
+  lop: number;
+  chapters: readonly number[];
+  truong: string;
+}): ExamSetup {
+  const setup = defaultExamSetup(choice);
+  for (const chapter of gradeChapters(choice.subject, choice)) {
+    if (!choice.chapters.includes(chapter.index)) continue;
+    if (setup.matrix.length + chapter.topics.length > MAX_MATRIX_ROWS) break;
+    setup.chuong.push({ index: chapter.index, name: chapter.name });
+    setup.matrix.push(...chapterRows(chapter));
+  }
+  return setup;
+}
+
+/** The first one whose name holds the fragment, whatever the accents. */
+export const findByName = <Named extends { name: string }>(list: readonly Named[], fragment: string | undefined) =>
+  fragment === undefined
+    ? undefined
+    : list.find(({ name }) => foldAccents(name).includes(foldAccents(fragment.trim())));
+
+/** The indexes of the chapters that a teacher means. "Chapter 3" is the one called so; only where none is, the third. */
+export function pickChapters(
+  chapters: readonly Pick<PackagedChapter, "index" | "name">[],
+  { chuong, chuongTen }: { chuong?: readonly number[]; chuongTen?: string },
+) {
+  if (!chuong) {
+    const named = findByName(chapters, chuongTen);
+    return named ? [named.index] : [];
+  }
+  const printed = chapters.map(({ name }) => /^\s*Chương\s+(\d+)/iu.exec(name)?.[1]);
+  const numbers = printed.some(Boolean) ? printed.map(Number) : chapters.map(({ index }) => index);
+  return chapters.filter((_, place) => chuong.includes(numbers[place]!)).map(({ index }) => index);
+}
+
+/** `filled` names the fields that took their value from the prefill. */
+export function examSetupFromPrefill(prefill: ExamPrefill, subject: SubjectFile | undefined, truong: string) {
+  const { mon, lop, loaiDe, thoiGian, hinhThuc, soMaDe } = prefill;
+  const chapters = pickChapters(gradeChapters(subject, prefill), prefill);
+  const base = changeExamForm(examSetupFromCurriculum({ subject, mon, lop, chapters, truong }), { hinhThuc });
+
+  const essays = prefill.soBaiTuLuan ?? 0;
+  const essaysFit = hinhThuc === "tn_tl" && essays >= 1 && essays < matrixTotals(base.matrix).total;
+  const setup: ExamSetup = {
+    ...base,
+    loaiDe: loaiDe ?? base.loaiDe,
+    thoiGian: thoiGian ?? (loaiDe && DURATION_OF_TYPE[loaiDe]) ?? base.thoiGian,
+    soBaiTuLuan: essaysFit ? essays : base.soBaiTuLuan,
+    soMaDe: soMaDe ?? base.soMaDe,
+  };
+  const taken = { ...prefill, chuong: setup.chuong.length > 0, soBaiTuLuan: essaysFit };
+  return { setup, filled: prefillFields.filter((field) => taken[field]) };
+}
