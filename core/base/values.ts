@@ -60,3 +60,7 @@ export const VIETNAM_OFFSET_MS = 25_200_000;
 /** The calendar date of an instant in Vietnam, as YYYY-MM-DD. */
 export const toVietnamDate = (instant: Date) =>
   new Date(instant.getTime() + VIETNAM_OFFSET_MS).toISOString().slice(0, 10);
+
+/** An object of JSON, as opposed to a list or a plain value. */
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);

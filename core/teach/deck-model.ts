@@ -3,6 +3,7 @@
  * Decks that an earlier release stored are upgraded while they are read.
  */
 import { z } from "zod";
+import { isRecord } from "../base/values.ts";
 import { DeckLook } from "./deck-look.ts";
 import { DEFAULT_QUIZ, DeckSetup, PrefilledFields, TEACH_SETUP_FIELDS } from "./setup.ts";
 import { Slide } from "./slide.ts";
@@ -15,10 +16,6 @@ export type SlidePosition = z.infer<typeof SlidePosition>;
 
 export const OLD_DECK_FORMAT = 1;
 export const DECK_FORMAT = 2;
-
-type AnyRecord = Record<string, unknown>;
-const isRecord = (value: unknown): value is AnyRecord =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /**
  * Reads a deck of the old format as one of the current format that has its setup, but no look and no slides yet. Any
