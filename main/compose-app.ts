@@ -3,6 +3,8 @@
  * they come to life; each domain joins with its commands and its hooks, and hands on its services.
  */
 import { enableAiForAllProjects } from "#data/projects/records.ts";
+import { composeAi, composeJobs } from "./ai/compose.ts";
+import { displayReportCommands } from "./app/display-report-commands.ts";
 import { projectCommands } from "./app/project-commands.ts";
 import { type SignOutState, sessionCommands } from "./app/session-commands.ts";
 import { settingsCommands } from "./app/settings-commands.ts";
@@ -37,8 +39,15 @@ export function composeApp(inputs: CoreInputs) {
   }
   join({ commands: [basicCommands(core)], stop: core.store.close });
 
+  const { client, connectivity, server } = join(composeAi({ core }));
+
   const signOutState: SignOutState = { running: false };
-  join({ commands: [sessionCommands({ core, beforeSignOut, signOutState })] });
+  join({
+    commands: [
+      sessionCommands({ core, server, connectivity, beforeSignOut, signOutState }),
+      displayReportCommands({ core, client }),
+    ],
+  });
 
   const standards = StandardsPack({ core });
 
@@ -46,6 +55,8 @@ export function composeApp(inputs: CoreInputs) {
 
   // The check takes a tenth of a second, in which the first screen would wait for its data.
   join({ start: () => setTimeout(standards.get, 1000).unref() });
+
+  join(composeJobs({ core, client, server, connectivity }));
 
   join({ commands: [projectCommands({ core })] });
 
@@ -66,6 +77,8 @@ export function composeApp(inputs: CoreInputs) {
       for (const domain of domains) domain.start?.();
     },
     async stop() {
+      // First of all, so that no domain waits for an answer of the backend.
+      client.close();
       for (const domain of domains.toReversed()) await domain.stop?.();
     },
   };

@@ -7,16 +7,18 @@ import { enableCompileCache } from "node:module";
 import { join } from "node:path";
 import type { AppWindow } from "#desktop/app-window.ts";
 import type { Browser } from "#desktop/browser.ts";
+import type { BorrowedBackend } from "./start-app.ts";
 
 const PAGE = "https://app.lessora.invalid/index.html";
 
 interface StartOptions {
   userData: string;
   headless?: boolean;
+  backend?: BorrowedBackend;
 }
 
 /** Answers undefined when the application runs already; its window was brought to the front then. */
-export async function start({ userData, headless }: StartOptions) {
+export async function start({ userData, headless, backend }: StartOptions) {
   // Other users of a shared computer have no business with a teacher's tests.
   mkdirSync(userData, { recursive: true, mode: 0o700 });
   enableCompileCache(join(userData, "cache", "code"));
@@ -77,7 +79,7 @@ export async function start({ userData, headless }: StartOptions) {
         showInFolder,
         relaunchOnExit,
       },
-      { userData, account },
+      { userData, account, backend },
     );
     onSecondStart = running.onSecondStart;
     const ended = running.ended.then(hidden.close).then(instance.release);

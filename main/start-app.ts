@@ -5,14 +5,14 @@
 import { hostname } from "node:os";
 import { join } from "node:path";
 import { readAppState, type WindowPlacement, writeAppState } from "#data/app/state.ts";
-import { type Account, storeAccount } from "./app/account.ts";
+import { storeAccount } from "./app/account.ts";
 import { composeApp } from "./compose-app.ts";
 import { backendUrl, devBackendWarning } from "./host/addresses.ts";
 import { AppPaths } from "./host/app-paths.ts";
 import { appVersion, isPackaged, resourcesPath } from "./host/build-settings.ts";
 import { reportOnConsole } from "./host/diagnostics.ts";
 import { answerCommands, sendChange, sendStreamEvent } from "./host/page-channel.ts";
-import type { OsEncryption } from "./host/secrets.ts";
+import type { Account, OsEncryption } from "./host/secrets.ts";
 import type { ShellServices } from "./host/shell-services.ts";
 import { openDeckCheckWindow } from "./windows/deck-check-window.ts";
 import { DeckDocStore } from "./windows/deck-docs.ts";
@@ -49,7 +49,14 @@ const saveWindowBounds = (appStateFile: string) => (window: WindowPlacement) => 
   }
 };
 
-export async function startApp(desktop: Desktop, { userData, account }: { userData: string; account: Account }) {
+/** A backend service for one run, with the account that opens it. Nothing of it is remembered. */
+export type BorrowedBackend = { url: string; account: Account };
+
+export async function startApp(
+  desktop: Desktop,
+  run: { userData: string; account: Account; backend?: BorrowedBackend },
+) {
+  const { userData, account, backend } = run;
   let window: MainWindow | undefined;
   let ending: Promise<void> | undefined;
   const currentWindow = () => window;
@@ -59,7 +66,8 @@ export async function startApp(desktop: Desktop, { userData, account }: { userDa
     quit();
   };
 
-  const { env, platform } = process;
+  const { platform } = process;
+  const env = backend ? { ...process.env, BACKEND_URL: backend.url } : process.env;
   const warning = devBackendWarning({ isPackaged, ...backendUrl(env) });
   if (warning) console.warn(warning);
 
@@ -91,6 +99,7 @@ export async function startApp(desktop: Desktop, { userData, account }: { userDa
     glass: false,
     deviceName: hostname(),
     resourcesPath,
+    borrowedAccount: backend?.account,
   });
   const { core } = app;
   storeAccount(core.secrets, account);

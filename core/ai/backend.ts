@@ -86,3 +86,7 @@ export const CostEstimate = z.strictObject({
   overBudget: z.boolean(),
 });
 export type CostEstimate = z.infer<typeof CostEstimate>;
+
+/** By skill id: the version of the prompt that the backend answers with at present. */
+export const PromptVersions = z.record(SkillId, Sha256Hex);
+export type PromptVersions = z.infer<typeof PromptVersions>;

@@ -12,3 +12,12 @@ export const LESSON_REVIEW_JOB_KIND = "k12.lesson.review";
 export const DECK_GENERATE_JOB_KIND = "k12.deck.generate";
 /** Carries out an edit of a deck that the teacher asked for in the assistant chat. */
 export const DECK_EDIT_JOB_KIND = "k12.deck.edit";
+
+export const JOB_KINDS = [
+  EXAM_GENERATE_JOB_KIND,
+  EXAM_VERIFY_JOB_KIND,
+  LESSON_GENERATE_JOB_KIND,
+  LESSON_REVIEW_JOB_KIND,
+  DECK_GENERATE_JOB_KIND,
+  DECK_EDIT_JOB_KIND,
+];

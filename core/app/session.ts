@@ -29,6 +29,8 @@ export type Profile = z.infer<typeof Profile>;
 
 export const Session = z.strictObject({
   aiSource: AiSource,
+  /** The backend service can be asked. Without an account, and with it as the source, no AI source is set up. */
+  hasAccount: z.boolean(),
   /** The school or organisation of the account. */
   unitName: z.string().min(1).nullable(),
   accountName: z.string().min(1).nullable(),

@@ -19,6 +19,9 @@ export const BACKEND_ERROR_CODES = [
 ] as const;
 export type BackendErrorCode = (typeof BACKEND_ERROR_CODES)[number];
 
+export const isBackendErrorCode = (code: string): code is BackendErrorCode =>
+  BACKEND_ERROR_CODES.some((known) => known === code);
+
 /** The desktop's own. "BRIDGE_FAILED" and "IPC_MISMATCH" are made by the interface, for an exchange that failed. */
 export const APP_ERROR_CODES = [
   "NOT_FOUND",

@@ -54,6 +54,8 @@ export const TokenUsage = z.strictObject({
 });
 export type TokenUsage = z.infer<typeof TokenUsage>;
 
+export const NO_USAGE: TokenUsage = { inputTokens: 0, outputTokens: 0, cacheWriteTokens: 0, cacheReadTokens: 0 };
+
 /** Vietnam time is UTC plus 7 hours, without daylight saving. */
 export const VIETNAM_OFFSET_MS = 25_200_000;
 

@@ -1,7 +1,7 @@
 /** The steps of a job: one for each attempt at an AI call, with what it used and what it cost. */
 import type { DatabaseSync } from "node:sqlite";
 import { BACKEND_ERROR_CODES, type BackendErrorCode } from "#core/base/errors.ts";
-import { MoneyAmount, Sha256Hex, SkillId, TokenUsage } from "#core/base/values.ts";
+import { MoneyAmount, NO_USAGE, Sha256Hex, SkillId, TokenUsage } from "#core/base/values.ts";
 import { STEP_STATUSES, type StepStatus } from "#core/base/vocabularies.ts";
 import { flag, integer, type Row, sql, text, textOrNull, transaction, word } from "../base/database.ts";
 import { InvalidInputError, JobFinishedError } from "../base/errors.ts";
@@ -177,8 +177,6 @@ function checkOutcome(outcome: StepOutcome) {
 
 const isAmountPossible = ({ amount = null, billed }: Spent) =>
   amount === null || (billed === true && accepts(MoneyAmount, amount));
-
-const NO_USAGE: TokenUsage = { inputTokens: 0, outputTokens: 0, cacheWriteTokens: 0, cacheReadTokens: 0 };
 
 function changesOf(outcome: StepOutcome, open: JobStepRecord): Partial<JobStepRecord> {
   switch (outcome.kind) {

@@ -3,15 +3,13 @@
  * is cleared at once, so that no program that is started later gets to see the token.
  */
 import { reportOnConsole } from "../host/diagnostics.ts";
-import type { AccountSecret, SecretsStore } from "../host/secrets.ts";
+import type { Account, AccountSecret, SecretsStore } from "../host/secrets.ts";
 
 const VARIABLES: Record<AccountSecret, string> = {
   deviceToken: "LESSORA_ACCESS_TOKEN",
   accountName: "LESSORA_ACCOUNT_NAME",
   accountEmail: "LESSORA_ACCOUNT_EMAIL",
 };
-
-export type Account = Partial<Record<AccountSecret, string>>;
 
 /** Takes the account out of the environment. */
 export function takeAccount(env: Record<string, string | undefined>): Account {

@@ -1,23 +1,18 @@
 /** Lets the teacher look at the report of an answer that was shown wrongly, and send it to the maker. */
 import { DISPLAY_REPORT_LIMITS, type DisplayReportContent, type ReportSurface } from "#core/app/display-report.ts";
-import { FEEDBACK_LIMITS, type FeedbackReceipt, type FeedbackReport } from "#core/app/feedback.ts";
+import { FEEDBACK_LIMITS } from "#core/app/feedback.ts";
 import type { Platform } from "#core/app/session.ts";
-import type { ErrorParams, IpcErrorCode } from "#core/base/errors.ts";
 import { findMessage } from "#data/assistant/messages.ts";
+import { type AiClient, accountToken } from "../ai/client.ts";
 import type { AppCore } from "../host/app-core.ts";
 import { CodedError } from "../host/coded-error.ts";
 import { wrapCommands } from "../host/command-host.ts";
-import { ensureMachineId, readSecret, secretsGuard } from "../host/secrets.ts";
+import { ensureMachineId, secretsGuard } from "../host/secrets.ts";
 import { buildDisplayReport } from "./display-report.ts";
-
-/** The answer to a report; `transport`: none came. */
-type FeedbackReply =
-  | { ok: true; data: FeedbackReceipt }
-  | { ok: false; code: IpcErrorCode; params?: ErrorParams; retryAfter?: number; transport?: boolean };
 
 interface DisplayReportNeeds {
   core: AppCore;
-  client: { feedback(token: string | null, report: FeedbackReport): Promise<FeedbackReply> };
+  client: Pick<AiClient, "feedback">;
 }
 
 const PLATFORM_NAMES: Record<Platform, string> = { darwin: "macOS", win32: "Windows", linux: "Linux" };
@@ -38,7 +33,7 @@ export function displayReportCommands({ core, client }: DisplayReportNeeds) {
     sendDisplayReport: async ({ note, ...input }) => {
       const content = contentOf(input);
       const machineId = secretsGuard(() => ensureMachineId(core.secrets));
-      const reply = await client.feedback(readSecret(core.secrets, "deviceToken"), {
+      const reply = await client.feedback(accountToken(core), {
         kind: "display",
         body: cutChars((note ?? "").normalize("NFC"), DISPLAY_REPORT_LIMITS.note, null),
         content,

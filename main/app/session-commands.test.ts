@@ -12,7 +12,8 @@ function session(options: { hook?: () => Promise<void> } = {}) {
   const signOutState = { running: false };
   const beforeSignOut = options.hook ? [options.hook] : [];
   const connectivity = { online: () => false, offlineSince: () => "2026-03-01T00:00:00.000Z" };
-  return { core, topics, signOutState, commands: sessionCommands({ core, connectivity, beforeSignOut, signOutState }) };
+  const commands = sessionCommands({ core, connectivity, server: { clear() {} }, beforeSignOut, signOutState });
+  return { core, topics, signOutState, commands };
 }
 
 test("the session tells the account only while there is a token", async () => {
@@ -23,6 +24,7 @@ test("the session tells the account only while there is a token", async () => {
     ok: true,
     data: {
       aiSource: "server",
+      hasAccount: false,
       unitName: null,
       accountName: null,
       accountEmail: null,

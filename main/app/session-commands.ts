@@ -4,6 +4,8 @@ import { countArtifactsSafe } from "#data/artifacts/records.ts";
 import { countConversations } from "#data/assistant/conversations.ts";
 import { countRenderFiles } from "#data/base/files.ts";
 import { queryProjects } from "#data/projects/records.ts";
+import type { Connectivity } from "../ai/connectivity.ts";
+import type { ServerState } from "../ai/server-state.ts";
 import type { AppCore } from "../host/app-core.ts";
 import { wrapCommands } from "../host/command-host.ts";
 import { type AccountSecret, readSecret } from "../host/secrets.ts";
@@ -15,10 +17,8 @@ export type SignOutState = { running: boolean };
 
 interface SessionNeeds {
   core: AppCore;
-  /** Without it the backend service counts as reachable. */
-  connectivity?: { online(): boolean; offlineSince(): string | null };
-  /** What was last known of the backend service. */
-  server?: { clear(): void };
+  connectivity: Pick<Connectivity, "online" | "offlineSince">;
+  server: Pick<ServerState, "clear">;
   beforeSignOut: readonly SignOutHook[];
   signOutState: SignOutState;
 }
@@ -28,11 +28,12 @@ export function sessionSnapshot({ core, connectivity }: Pick<SessionNeeds, "core
   const account = (name: AccountSecret) => (signedIn && readSecret(core.secrets, name)) || null;
   return {
     aiSource: core.machineSettings().aiSource,
+    hasAccount: signedIn,
     unitName: null,
     accountName: account("accountName"),
     accountEmail: account("accountEmail"),
-    online: connectivity?.online() ?? true,
-    offlineSince: connectivity?.offlineSince() ?? null,
+    online: connectivity.online(),
+    offlineSince: connectivity.offlineSince(),
     platform: core.platform,
     appVersion: core.appVersion,
     glass: core.glass,

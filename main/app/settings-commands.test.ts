@@ -6,7 +6,7 @@ import { settingsCommands } from "./settings-commands.ts";
 test("settings are saved in part, and whoever shows the AI's source hears of a new one", async () => {
   const topics: ChangeTopic[] = [];
   const core = testCore({ emit: (topic) => void topics.push(topic) });
-  const commands = settingsCommands({ core, findLocalTool: async (name) => (name === "codex" ? {} : null) });
+  const commands = settingsCommands({ core });
   const settings = {
     assistantPanelOpen: true,
     assistantAutoContext: true,
@@ -20,5 +20,4 @@ test("settings are saved in part, and whoever shows the AI's source hears of a n
   expect(topics).toEqual(["settings", "settings", "session"]);
   expect(await commands.saveSettings({ theme: "dark" })).toEqual({ ok: false, code: "INVALID_INPUT" });
   expect(await commands.getSettings({})).toEqual({ ok: true, data: settings });
-  expect(await commands.detectLocalAi({})).toEqual({ ok: true, data: { claude: false, codex: true } });
 });

@@ -1,5 +1,6 @@
 import type { SettingsView } from "#core/app/settings.ts";
 import type { MachineSettings } from "#data/app/machine-settings.ts";
+import { detectLocalTools } from "../ai/local/find-tool.ts";
 import type { AppCore } from "../host/app-core.ts";
 import { wrapCommands } from "../host/command-host.ts";
 
@@ -12,13 +13,7 @@ const settingsView = (settings: MachineSettings): SettingsView => ({
   deckTemplateLast: settings.deckTemplateLast,
 });
 
-interface SettingsNeeds {
-  core: AppCore;
-  /** Looks for an AI tool of the command line; null when this machine has none of the name. */
-  findLocalTool?: (name: "claude" | "codex") => Promise<object | null>;
-}
-
-export function settingsCommands({ core, findLocalTool = async () => null }: SettingsNeeds) {
+export function settingsCommands({ core }: { core: AppCore }) {
   return wrapCommands({
     getSettings: () => settingsView(core.machineSettings()),
     saveSettings: (patch) => {
@@ -28,9 +23,6 @@ export function settingsCommands({ core, findLocalTool = async () => null }: Set
       if ("aiSource" in patch) core.emit("session");
       return settingsView(saved);
     },
-    detectLocalAi: async () => {
-      const [claude, codex] = await Promise.all([findLocalTool("claude"), findLocalTool("codex")]);
-      return { claude: claude !== null, codex: codex !== null };
-    },
+    detectLocalAi: () => detectLocalTools(),
   });
 }

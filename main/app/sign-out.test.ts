@@ -47,6 +47,7 @@ function signOut(options: { fileOps?: Partial<SignOutFileOps>; hooks?: SignOutHo
   );
   const done = runSignOut({
     core,
+    server: { clear() {} },
     beforeSignOut: options.hooks ?? [],
     fileOps: { ...FILE_OPS, ...options.fileOps },
     sleep: async (milliseconds) => void told.push(`${milliseconds} ms`),

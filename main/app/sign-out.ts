@@ -16,7 +16,7 @@ const RELAUNCH_MS = 3000;
  */
 export async function runSignOut(needs: {
   core: AppCore;
-  server?: { clear(): void };
+  server: { clear(): void };
   beforeSignOut: readonly SignOutHook[];
   fileOps?: SignOutFileOps;
   sleep?: (milliseconds: number) => Promise<unknown>;
@@ -38,7 +38,7 @@ export async function runSignOut(needs: {
   const { ok, storeGone } = wipeLocalData(core.paths, core.secrets, fileOps);
   const steps = [
     ok,
-    succeeds(() => server?.clear()),
+    succeeds(server.clear),
     storeGone && succeeds(core.store.reopen),
     ...CHANGE_TOPICS.map((topic) => succeeds(() => core.emit(topic))),
   ];

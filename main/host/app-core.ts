@@ -12,7 +12,7 @@ import { type MachineSettings, readMachineSettings, writeMachineSettings } from 
 import type { AuditActor } from "#data/base/audit.ts";
 import type { AppPaths } from "./app-paths.ts";
 import { DiagnosticsLog } from "./diagnostics.ts";
-import { type OsEncryption, SecretsStore } from "./secrets.ts";
+import { type Account, type OsEncryption, SecretsStore, withBorrowedAccount } from "./secrets.ts";
 import type { ShellServices } from "./shell-services.ts";
 import { migrationsFolder, StoreHandle } from "./store-handle.ts";
 import { finishPendingSignOut } from "./wipe.ts";
@@ -35,6 +35,8 @@ export interface CoreInputs {
   deviceName: string;
   /** The folder of packaged resources. */
   resourcesPath?: string;
+  /** Opens the backend service for this run only, in place of the account that this machine may have. */
+  borrowedAccount?: Account;
   clock?: () => Date;
   diag?: DiagnosticsLog;
   /** Speaks to the backend service in place of the platform's own. */
@@ -52,7 +54,7 @@ export function createAppCore(inputs: CoreInputs) {
   return {
     ...inputs,
     store,
-    secrets,
+    secrets: inputs.borrowedAccount ? withBorrowedAccount(secrets, inputs.borrowedAccount) : secrets,
     clock,
     diag,
     platform: platformName(platform),

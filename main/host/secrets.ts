@@ -19,6 +19,7 @@ export interface OsEncryption {
 /** Those of the account, which a sign-out removes. The token opens the backend service. */
 export const ACCOUNT_SECRETS = ["deviceToken", "accountName", "accountEmail"] as const;
 export type AccountSecret = (typeof ACCOUNT_SECRETS)[number];
+export type Account = Partial<Record<AccountSecret, string>>;
 type SecretName = AccountSecret | "machineId";
 
 export class EncryptionUnavailableError extends Error {
@@ -61,6 +62,22 @@ export function SecretsStore(folder: string, encryption: OsEncryption) {
   };
 }
 export type SecretsStore = ReturnType<typeof SecretsStore>;
+
+/**
+ * The store with another account laid over its own, in memory and until a sign-out. So the borrowed one replaces nothing,
+ * and no later start can send it anywhere.
+ */
+export function withBorrowedAccount(secrets: SecretsStore, account: Account): SecretsStore {
+  const borrowed = new Map<SecretName, string | null>(ACCOUNT_SECRETS.map((name) => [name, account[name] ?? null]));
+  return {
+    ...secrets,
+    read: (name) => (borrowed.has(name) ? (borrowed.get(name) ?? null) : secrets.read(name)),
+    remove(name) {
+      borrowed.delete(name);
+      secrets.remove(name);
+    },
+  };
+}
 
 /** The secret if there is one that can be read: for callers that do without it otherwise. */
 export function readSecret(secrets: SecretsStore, name: SecretName) {

@@ -26,5 +26,5 @@ const { testInputs } = await import("./inputs.ts");
 
 const core = createAppCore(testInputs(AppPaths(userData)));
 left = Number(changes);
-await runSignOut({ core, beforeSignOut: [] });
+await runSignOut({ core, server: { clear() {} }, beforeSignOut: [] });
 process.stdout.write("signed out");

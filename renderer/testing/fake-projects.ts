@@ -41,6 +41,7 @@ export function fakeProject(number: number, changes: Partial<ProjectRow> = {}): 
 
 export const fakeSession: Session = {
   aiSource: "server",
+  hasAccount: true,
   unitName: null,
   accountName: "Nguyễn Thị Phương Thảo",
   accountEmail: "thao.nguyen@thpt-chuvanan.edu.vn",
