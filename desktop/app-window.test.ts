@@ -314,3 +314,17 @@ test("a page that crashes comes back; a window that is closed or a browser that 
   await other.window.closed;
   await other.browser.ended;
 });
+
+test("an answer that the pipe cannot carry is refused, and the window goes on", async () => {
+  const { window } = await open("", { answer: (_, length) => "x".repeat(length as number) });
+  expect(await read(window, `shell.ask("text", 106e6).catch((error) => error.message)`)).toContain("too large");
+  expect(await read(window, `shell.ask("text", 1)`)).toBe("x");
+});
+
+test("the browser's keys stay off after a page has written itself anew", async () => {
+  const { window } = await open("");
+  await read(window, `document.write("<p>new"); document.close()`);
+  await read(window, "onkeydown = (event) => { prevented = event.defaultPrevented; }; 0");
+  await window.page.send("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "p", code: "KeyP", modifiers: 2 });
+  expect(await read(window, "prevented")).toBe(true);
+});

@@ -131,7 +131,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   closed.then(() => browser.close());
 
   const frames = GuardedFrames(page, {
-    session: browser.session,
+    browser,
     development: options.development ?? false,
     menuCss: options.menuCss ?? MENU_CSS,
     onReport: (report, from) => void onReport(report, from).catch(() => {}),
@@ -214,7 +214,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     /** Sends to the page without being asked. */
     send: channel.send,
     closed,
-    close: browser.close,
+    close: () => placement.lastLook().then(browser.close),
     focus: placement.focus,
     isFullScreen: placement.isFullScreen,
     /** Opens a menu at a point of the page. */

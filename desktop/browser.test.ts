@@ -34,7 +34,10 @@ const isRunning = (pid: number) => {
   }
 };
 
-test("an application that is killed leaves no browser behind, and the next start is clean", async () => {
+test.each([
+  ["a browser", 0],
+  ["a browser that notices nothing", "SIGSTOP"],
+])("an application that is killed takes %s with it, and the next start is clean", async (_, signal) => {
   const profile = newProfile();
   const script = `
     import { startBrowser } from ${JSON.stringify(join(import.meta.dirname, "browser.ts"))};
@@ -47,6 +50,7 @@ test("an application that is killed leaves no browser behind, and the next start
   await once(application.stdout, "data");
   const pid = Number(readlinkSync(join(profile, "SingletonLock")).split("-").at(-1));
   expect(isRunning(pid)).toBe(true);
+  process.kill(pid, signal);
   application.kill("SIGKILL");
   // The next start waits for the old browser's end by itself.
   const next = await startBrowser({ executable: findBrowser(), profile, headless: true });

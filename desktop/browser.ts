@@ -10,6 +10,7 @@ import { BrowserError } from "./browser-error.ts";
 import { setPreferences } from "./preferences.ts";
 import { freeProfile } from "./profile-lock.ts";
 import { Connection } from "./protocol.ts";
+import { killGroupAfterUs, Watchdog } from "./watchdog.ts";
 
 export interface BrowserOptions {
   /** Path of the browser program. */
@@ -51,6 +52,8 @@ const FLAGS = [
   "--password-store=basic",
   "--use-mock-keychain",
   "--blink-settings=preferredColorScheme=1",
+  // Scenes are drawn without a graphics card too.
+  "--enable-unsafe-swiftshader",
   // Megabytes for what a page's scripts make. With the usual few, garbage is collected while the page still opens.
   "--js-flags=--min-semi-space-size=16",
   // Without it, the browser warns above the page of some of the flags here.
@@ -133,6 +136,14 @@ export async function startBrowser(options: BrowserOptions) {
     }
   }
 
+  if (child.pid !== undefined) ended.then(killGroupAfterUs(child.pid));
+
+  let hung = false;
+  const watchdog = Watchdog(connection.browser, () => {
+    hung = true;
+    kill();
+  });
+
   const failure = () => new BrowserError("ended", complaints.trim());
 
   async function firstAnswer() {
@@ -161,6 +172,10 @@ export async function startBrowser(options: BrowserOptions) {
     ready,
     /** Settles once the browser's process has ended, for whatever reason. */
     ended,
+    /** Until `done` settles, a page runs that cannot be trusted: a browser that stops answering meanwhile is killed. */
+    watchUntil: (done: Promise<unknown>) => watchdog(Promise.race([done, ended])),
+    /** Whether it was killed for that. */
+    hasHung: () => hung,
     kill,
     async close() {
       const late = setTimeout(kill, CLOSE_MS);

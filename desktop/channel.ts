@@ -81,21 +81,25 @@ export function Channel(
   page.on("Runtime.executionContextDestroyed", ({ executionContextId }) => contexts.delete(executionContextId));
   page.on("Runtime.executionContextsCleared", () => contexts.clear());
 
-  function deliver(context: number, message: unknown[]) {
-    page.tell("Runtime.callFunctionOn", {
-      functionDeclaration: `function (text) { ${receive}(text) }`,
-      executionContextId: context,
-      arguments: [{ value: JSON.stringify(message) }],
-      silent: true,
-    });
-  }
+  const delivery = (context: number, message: unknown[]) => ({
+    functionDeclaration: `function (text) { ${receive}(text) }`,
+    executionContextId: context,
+    arguments: [{ value: JSON.stringify(message) }],
+    silent: true,
+  });
+  const deliver = (context: number, message: unknown[]) =>
+    page.tell("Runtime.callFunctionOn", delivery(context, message));
 
   page.on("Runtime.bindingCalled", async ({ name, payload, executionContextId }) => {
     const from = contexts.get(executionContextId);
     if (name !== send || !from || !options.isTrusted(from)) return;
     const [id, channel, value] = JSON.parse(payload);
     try {
-      deliver(executionContextId, [id, await options.answer(channel, value)]);
+      // An answer that the pipe cannot carry fails here, and the page hears why.
+      await page.send(
+        "Runtime.callFunctionOn",
+        delivery(executionContextId, [id, await options.answer(channel, value)]),
+      );
     } catch (error) {
       deliver(executionContextId, [id, null, error instanceof Error ? error.message : String(error)]);
     }

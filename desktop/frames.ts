@@ -1,17 +1,18 @@
 /** Puts the guard into a page and into every frame in it, and carries its reports here. */
-import { GUARD_WORLD, type GuardReport, guardPage, REPORT } from "./guard.ts";
+import type { Browser } from "./browser.ts";
+import { GUARD_WORLD, type GuardReport, guardPage, REPORT, silenceConsole } from "./guard.ts";
 import { isBrowserKey } from "./keys.ts";
 import { installMenu, type MenuReport } from "./menu.ts";
 import { pageScript } from "./page-script.ts";
 import type { Session } from "./protocol.ts";
 
-/** How often a window looks whether it was moved. */
-const BOUNDS_EVERY_MS = 250;
+/** How often a window that is left alone looks whether it was moved. */
+const BOUNDS_EVERY_MS = 3000;
 
 export function GuardedFrames(
   page: Session,
   options: {
-    session: (id: string) => Session;
+    browser: Pick<Browser, "session" | "watchUntil">;
     development: boolean;
     menuCss: string;
     /** `from` tells which frame reports, and the session that reaches it. */
@@ -41,11 +42,19 @@ export function GuardedFrames(
       if (name === REPORT && frame) options.onReport(JSON.parse(payload), { session, frame });
     });
     session.on("Target.attachedToTarget", ({ sessionId }) => {
+      const frame = options.browser.session(sessionId);
+      const gone = Promise.withResolvers<void>();
+      const off = session.on("Target.detachedFromTarget", (detached) => {
+        if (detached.sessionId !== sessionId) return;
+        off();
+        sessions.delete(frame);
+        gone.resolve();
+      });
+      options.browser.watchUntil(gone.promise);
+      frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: pageScript(silenceConsole), runImmediately: true });
+      frame.tell("Page.setInterceptFileChooserDialog", { enabled: true });
       // A frame that is gone by then needs no guard.
-      install(options.session(sessionId)).catch(() => {});
-    });
-    session.on("Target.detachedFromTarget", ({ sessionId }) => {
-      for (const inner of sessions.keys()) if (inner.id === sessionId) sessions.delete(inner);
+      install(frame).catch(() => {});
     });
     return Promise.all([
       session.send("Page.enable"),

@@ -41,6 +41,21 @@ export function guardPage(
 ) {
   const shell = globalThis as unknown as GuardGlobals;
   const report = (message: GuardReport) => shell.reportToShell(JSON.stringify(message));
+
+  // `document.write` on a loaded page erases every listener of its window, and then fills the document anew.
+  const listenings: (() => void)[] = [];
+  function listen<Type extends keyof WindowEventMap>(
+    type: Type,
+    listener: (event: WindowEventMap[Type]) => void,
+    capture = false,
+  ) {
+    listenings.push(() => addEventListener(type, listener, capture));
+    addEventListener(type, listener, capture);
+  }
+  new MutationObserver(() => {
+    for (const listenAgain of listenings) listenAgain();
+  }).observe(document, { childList: true });
+
   /** Buttons, checkboxes and the like hold no text. */
   const TEXTS = /^(textarea|text|search|url|tel|password|email|number|date|time|month|week|datetime-local)$/;
   const textField = (target: EventTarget | null) =>
@@ -53,7 +68,7 @@ export function guardPage(
     return field ? !field.readOnly && !field.disabled : target instanceof HTMLElement && target.isContentEditable;
   };
 
-  addEventListener(
+  listen(
     "keydown",
     (event) => {
       // The shell's own editing commands come as keys without a name.
@@ -77,8 +92,8 @@ export function guardPage(
     const elsewhere = event.ctrlKey || event.metaKey || event.shiftKey || event.altKey || event.button === 1;
     if ((link && elsewhere) || event.button > 2) event.preventDefault();
   };
-  for (const type of ["click", "auxclick", "mouseup"] as const) addEventListener(type, keepClick, true);
-  addEventListener(
+  for (const type of ["click", "auxclick", "mouseup"] as const) listen(type, keepClick, true);
+  listen(
     "pointerdown",
     ({ target }) => shell.menuIsOpen && target !== shell.menuHost && report({ type: "press" }),
     true,
@@ -91,7 +106,7 @@ export function guardPage(
     event.preventDefault();
     if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
   };
-  for (const type of ["dragover", "drop"] as const) addEventListener(type, keepDrop);
+  for (const type of ["dragover", "drop"] as const) listen(type, keepDrop);
 
   const isTop = window === top;
   const onContextMenu = (event: MouseEvent) => {
@@ -120,20 +135,31 @@ export function guardPage(
     });
   };
   // The window's own page may show a menu of its own by preventing this one; a frame has no say.
-  addEventListener("contextmenu", onContextMenu, !isTop);
+  listen("contextmenu", onContextMenu, !isTop);
 
   if (!isTop) return;
+  const fillsScreen = matchMedia("(display-mode: fullscreen)");
   let last = "";
   const look = () => {
     const bounds: [number, number, number, number] = [screenX, screenY, outerWidth, outerHeight];
-    const fullScreen = matchMedia("(display-mode: fullscreen)").matches;
+    const fullScreen = fillsScreen.matches;
     const now = `${bounds} ${fullScreen}`;
     if (now !== last) report({ type: "bounds", bounds, fullScreen });
     last = now;
   };
-  // A window that is moved tells its page nothing, so the page looks.
+  // A window that is moved tells its page nothing, so the page looks whenever the user comes or goes, and now and then.
+  for (const type of ["resize", "focus", "blur", "pointerdown", "pagehide"] as const) listen(type, look, true);
+  fillsScreen.addEventListener("change", look);
   setInterval(look, setting.boundsEveryMs);
-  addEventListener("resize", look);
-  addEventListener("pagehide", look);
   look();
+}
+
+/**
+ * Runs beside the scripts of a page that cannot be trusted. Whatever those log travels to the browser's own process, faster
+ * than it can be dealt with, and nobody reads it.
+ */
+export function silenceConsole() {
+  const page = globalThis as unknown as { console: Record<string, unknown> };
+  for (const [name, value] of Object.entries(page.console))
+    if (typeof value === "function") page.console[name] = () => {};
 }

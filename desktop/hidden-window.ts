@@ -2,6 +2,8 @@
 import { basename, dirname } from "node:path";
 import type { Browser } from "./browser.ts";
 import { serveFolder } from "./files.ts";
+import { GUARD_WORLD, silenceConsole } from "./guard.ts";
+import { pageScript } from "./page-script.ts";
 import type { Session } from "./protocol.ts";
 import { type Serve, servePage } from "./requests.ts";
 
@@ -20,6 +22,9 @@ const ORIGIN = "https://page.invalid";
 export class PageScriptError extends Error {
   override name = "PageScriptError";
 }
+
+/** Addresses that need no request (about:, blob:) cannot be refused from outside. */
+const STAY = `navigation.addEventListener("navigate", (event) => event.destination.sameDocument || event.preventDefault())`;
 
 async function evaluate(page: Session, expression: string): Promise<unknown> {
   const { result, exceptionDetails } = await page.send("Runtime.evaluate", {
@@ -50,13 +55,27 @@ export async function HiddenWindow(browser: Browser) {
   let home = "";
   const { promise: ended, resolve: finish } = Promise.withResolvers<string>();
   /** Work that the window's end interrupts fails at once, whether or not the browser says so. */
-  const whileOpen = <T>(work: Promise<T>) =>
-    Promise.race([work, ended.then((reason) => Promise.reject<T>(new Error(`The window ended: ${reason}.`)))]);
+  async function whileOpen<T>(work: Promise<T>) {
+    try {
+      return await Promise.race([
+        work,
+        ended.then((reason) => Promise.reject<T>(new Error(`The window ended: ${reason}.`))),
+      ]);
+    } catch (error) {
+      throw browser.hasHung() ? new DOMException("The browser stopped answering.", "TimeoutError") : error;
+    }
+  }
   page.on("Inspector.targetCrashed", () => finish("crashed"));
   root.on("Target.detachedFromTarget", (gone) => gone.sessionId === sessionId && finish("closed"));
   browser.ended.then(() => finish("killed"));
 
-  await Promise.all([page.send("Inspector.enable"), page.send("Page.enable")]);
+  await Promise.all([
+    page.send("Inspector.enable"),
+    page.send("Page.enable"),
+    page.send("Page.setInterceptFileChooserDialog", { enabled: true }),
+    page.send("Page.addScriptToEvaluateOnNewDocument", { source: pageScript(silenceConsole) }),
+    page.send("Page.addScriptToEvaluateOnNewDocument", { source: STAY, worldName: GUARD_WORLD }),
+  ]);
 
   async function load(url: string, answer: Serve) {
     home = url;

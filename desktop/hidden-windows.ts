@@ -7,8 +7,6 @@ const FLAGS = [
   "--mute-audio",
   "--hide-scrollbars",
   "--force-color-profile=srgb",
-  // Scenes are drawn without a graphics card too.
-  "--enable-unsafe-swiftshader",
   // A hidden page runs as fast as a visible one.
   "--disable-renderer-backgrounding",
   "--disable-background-timer-throttling",
@@ -56,10 +54,13 @@ async function start(options: Options) {
 
   return {
     ended: browser.ended,
+    hasHung: browser.hasHung,
     close: browser.close,
     async take(size: HiddenWindowOptions) {
       const made = spare ?? create();
       spare = undefined;
+      // From now on, since an earlier window may have left the browser flooded.
+      browser.watchUntil(made.then(({ ended }) => ended).catch(() => {}));
       const window = await made;
       window.ended.then(prepare);
       window.resize(size);
@@ -95,6 +96,19 @@ export function HiddenWindows({ idleMs = 60_000, ...options }: Options & { idleM
     return started;
   }
 
+  /** A browser that an earlier page has taken down is no reason to refuse the next one. */
+  async function take(size: HiddenWindowOptions) {
+    const first = await browser();
+    try {
+      return await first.take(size);
+    } catch (error) {
+      if (!first.hasHung()) throw error;
+      await first.ended;
+      if ((await running) === first) running = undefined;
+      return (await browser()).take(size);
+    }
+  }
+
   function release() {
     inUse -= 1;
     if (inUse === 0) idle = setTimeout(close, idleMs).unref();
@@ -105,7 +119,7 @@ export function HiddenWindows({ idleMs = 60_000, ...options }: Options & { idleM
       clearTimeout(idle);
       inUse += 1;
       try {
-        const window = await (await browser()).take(size);
+        const window = await take(size);
         window.ended.then(release);
         return window;
       } catch (error) {

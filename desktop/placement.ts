@@ -1,4 +1,5 @@
 /** Where a window is on the screens: put there at its start, followed while the user moves it. */
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { Session } from "./protocol.ts";
 
@@ -41,6 +42,7 @@ export function belowTitleBar<P extends Bounds>(placement: P, areas: readonly Bo
 
 /** How long the size must have been too small before it is mended: not while the user still drags the edge. */
 const SETTLED_MS = 400;
+const LAST_LOOK_MS = 1000;
 
 export function WindowPlacement(browser: Session, page: Session, targetId: string, options: PlacementOptions) {
   const about = browser.send("Browser.getWindowForTarget", { targetId });
@@ -92,6 +94,15 @@ export function WindowPlacement(browser: Session, page: Session, targetId: strin
     tooSmall = setTimeout(() => void growToMinimum(now, minimum).catch(() => {}), SETTLED_MS);
   }
 
+  function note(now: Omit<Protocol.Browser.Bounds, "windowState"> & { windowState?: string }) {
+    if (now.windowState === "normal") {
+      placement = { x: now.left!, y: now.top!, width: now.width!, height: now.height!, maximized: false };
+      keepMinimum(placement);
+    } else if (now.windowState === "maximized") placement = { ...placement, maximized: true };
+    else return;
+    options.onPlaced?.(placement);
+  }
+
   return {
     async start() {
       if (!options.place) return;
@@ -126,13 +137,11 @@ export function WindowPlacement(browser: Session, page: Session, targetId: strin
         height,
         windowState: normal ? "normal" : "gone",
       }));
-      if (now.windowState === "normal") {
-        placement = { x: now.left!, y: now.top!, width: now.width!, height: now.height!, maximized: false };
-        keepMinimum(placement);
-      } else if (now.windowState === "maximized") placement = { ...placement, maximized: true };
-      else return;
-      options.onPlaced?.(placement);
+      note(now);
     },
+
+    /** Asks once more where the window is, but does not wait long for a browser that may be the reason for closing. */
+    lastLook: () => Promise.race([get().then(note, () => {}), sleep(LAST_LOOK_MS, undefined, { ref: false })]),
 
     isFullScreen: () => fullScreen,
 

@@ -23,6 +23,9 @@ export class ProtocolError extends Error {
   override name = "ProtocolError";
 }
 
+/** The browser closes its pipe on a message of more than 100 MiB. */
+const MAX_MESSAGE_BYTES = 96 * 2 ** 20;
+
 /** Something at the other end that takes commands and reports events. */
 export interface Session {
   readonly id: string | undefined;
@@ -47,9 +50,12 @@ export function Connection(input: Readable, output: Writable) {
   let closed = false;
   let parts: Buffer[] = [];
 
-  const write = (message: Message) => {
-    if (!closed) output.write(`${JSON.stringify(message)}\0`);
-  };
+  function write(message: Message) {
+    const text = `${JSON.stringify(message)}\0`;
+    if (Buffer.byteLength(text) > MAX_MESSAGE_BYTES) {
+      receive({ id: message.id, error: { message: "The message is too large." } });
+    } else if (!closed) output.write(text);
+  }
 
   function receive(message: Message) {
     if (message.id !== undefined) {

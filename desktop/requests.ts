@@ -35,18 +35,18 @@ export function answerRequests(
       .then(answer)
       // A page cannot be told more than that there is nothing; whoever answers reports its own faults.
       .catch(() => undefined);
-    if (!found) {
-      // "Aborted" leaves a frame on the page that it shows, any other reason would put an error page there.
+    // "Aborted" leaves a frame on the page that it shows, any other reason would put an error page there.
+    const refuse = () =>
       browser.tell("Fetch.failRequest", { requestId, errorReason: isPage ? "Aborted" : "BlockedByClient" });
-      return;
-    }
+    if (!found) return refuse();
     if (isPage) shown.set(frame, url);
-    browser.tell("Fetch.fulfillRequest", {
+    const response = {
       requestId,
       responseCode: found.status,
       responseHeaders: found.headers.map(([name, value]) => ({ name, value })),
       body: Buffer.from(found.body).toString("base64"),
-    });
+    };
+    await browser.send("Fetch.fulfillRequest", response).catch(refuse);
   });
   return browser.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
 }

@@ -35,14 +35,15 @@ export async function start({ userData, headless, backend }: StartOptions) {
     const { startBrowser } = await import("#desktop/browser.ts");
     const program = { executable: findBrowser(process.env.LESSORA_BROWSER), language: "vi" };
     const app = "data:text/html,<title>Lessora</title>";
-    const visible = await startBrowser({ ...program, profile: join(userData, "browser"), headless, app });
-    browser = visible;
+    const startVisible = async () =>
+      (browser = await startBrowser({ ...program, profile: join(userData, "browser"), headless, app }));
+    const visible = await startVisible();
 
     const { startApp } = await import("./start-app.ts");
     const { isPackaged } = await import("./host/build-settings.ts");
     const { interfacePolicy } = await import("./windows/main-window.ts");
     const { bridge } = await import("#bridge/bridge.ts");
-    const { openWindow } = await import("#desktop/app-window.ts");
+    const { openLastingWindow } = await import("#desktop/lasting-window.ts");
     const { serveFolder } = await import("#desktop/files.ts");
     const { HiddenWindows } = await import("#desktop/hidden-windows.ts");
     const { copyText } = await import("#desktop/os/clipboard.ts");
@@ -60,7 +61,7 @@ export async function start({ userData, headless, backend }: StartOptions) {
         ),
         openWindow: async (options) => {
           const development = !isPackaged;
-          window = await openWindow(visible, {
+          window = await openLastingWindow(visible, startVisible, {
             ...options,
             page: PAGE,
             schemes: ["lx-deck"],
@@ -105,13 +106,18 @@ export async function main(options: StartOptions) {
     reportOnConsole("unexpected failure", error);
     reportDiagnostic({ area: "process", step: "uncaught", error });
   });
+  // A signal that comes during the start is obeyed once that is done.
+  const told = new Promise((resolve) => {
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, resolve);
+  });
   try {
     const app = await Promise.race([start(options), fault.promise]);
     if (app) {
-      for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, app.quit);
+      told.then(app.quit);
       await app.ended;
     }
   } catch (error) {
+    told.then(() => process.exit(1));
     const { START_FAILURE_TITLE, startupFailureText } = await import("./start-failure.ts");
     const { showErrorBox } = await import("#desktop/os/error-box.ts");
     await showErrorBox(START_FAILURE_TITLE, startupFailureText(error));

@@ -15,5 +15,9 @@ export function parseDeckUrl(text: string): string | null {
 /** Whether the text has the scheme at all, whatever it names. */
 export const isDeckUrl = (text: string) => parse(text)?.protocol === "lx-deck:";
 
-/** What a frame's `src` must be to show the page: the window's browser does not know the scheme. */
-export const deckFrameSource = (deckUrl: string) => deckUrl.replace("lx-deck://doc/", "https://doc.lx-deck.invalid/");
+/**
+ * What a frame's `src` must be to show the page: the window's browser does not know the scheme. Each page has a host of
+ * its own, and with it a process: a slide in an endless loop freezes no other frame.
+ */
+export const deckFrameSource = (deckUrl: string) =>
+  deckUrl.replace(/^lx-deck:\/\/doc\/([\w-]+)/, "https://$1.doc.lx-deck.invalid/$1");

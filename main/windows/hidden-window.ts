@@ -16,3 +16,6 @@ export interface HiddenWindow {
 
 /** `scale` is the number of captured pixels for each CSS pixel. Each window has a storage and a process of its own. */
 export type OpenHiddenWindow = (options: { width: number; height: number; scale?: number }) => Promise<HiddenWindow>;
+
+/** How a window's calls fail when its browser stopped answering and was ended. */
+export const isHang = (error: unknown) => error instanceof Error && error.name === "TimeoutError";

@@ -133,6 +133,16 @@ test("a deck page in an endless loop is ended by force and leaves the others alo
   next.destroy();
 });
 
+test("a deck page cannot leave, not even for an address that needs no request", async () => {
+  const window = await openDeckCheckWindow(windows.open)();
+  await window.load(await file("stay.html", "<p>here"));
+  for (const address of [`"about:blank"`, `URL.createObjectURL(new Blob(["gone"]))`]) {
+    await window.evaluate(`location = ${address}; new Promise((done) => setTimeout(done, 200))`);
+    expect(await window.evaluate("document.body.innerText")).toBe("here");
+  }
+  window.destroy();
+});
+
 test("the page window answers its methods with values, bytes and errors, until it ends", async () => {
   await writeFile(
     join(folder, "page.js"),

@@ -89,6 +89,18 @@ test("a frame shows one deck page, asks for nothing and goes nowhere", async () 
   expect(await read("Notification.requestPermission()")).toBe("granted");
 });
 
+test("a slide that logs in an endless loop stops neither the window nor the next frame, which can draw in 3D", async () => {
+  const show = (script: string) =>
+    read(`frame = document.createElement("iframe"); frame.sandbox = "allow-scripts";
+      frame.src = "${deckFrameSource(deckDocs.put(`<script>${script}</script>`))}"; document.body.append(frame); 0`);
+  await read("told = []; onmessage = ({ data }) => told.push(data); 0");
+  await show(`parent.postMessage("loop", "*"); setTimeout(() => { for (;;) console.log(1); }, 50)`);
+  await expect.poll(() => read("told"), { timeout: 10_000 }).toEqual(["loop"]);
+  await show(`parent.postMessage(!!document.createElement("canvas").getContext("webgl2"), "*")`);
+  await expect.poll(() => read("told"), { timeout: 10_000 }).toEqual(["loop", true]);
+  await read("document.body.replaceChildren()");
+});
+
 test("where the window is gets saved half a second after it last moved, and at once when it closes", async () => {
   await vi.waitFor(() => expect(saved).toHaveLength(1), 3000);
   // The saved place was on a display that is gone, and too small.
@@ -97,7 +109,6 @@ test("where the window is gets saved half a second after it last moved, and at o
   const { targetId } = targetInfos.find(({ type }) => type === "page")!;
   const { windowId } = await browser.browser.send("Browser.getWindowForTarget", { targetId });
   for (const left of [1, 2, 3]) await browser.browser.send("Browser.setWindowBounds", { windowId, bounds: { left } });
-  await new Promise((done) => setTimeout(done, 350));
   await window.close();
   expect(saved.slice(1)).toEqual([expect.objectContaining({ x: 3 })]);
 });

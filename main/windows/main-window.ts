@@ -45,7 +45,7 @@ export const interfacePolicy = [
   "img-src 'self' data: blob:",
   "media-src 'self' data: blob:",
   "connect-src 'self'",
-  "frame-src https://doc.lx-deck.invalid",
+  "frame-src https://*.doc.lx-deck.invalid",
   "base-uri 'none'",
   "form-action 'none'",
 ].join("; ");
@@ -77,7 +77,7 @@ export async function MainWindow(options: {
   const window = await options.open({
     serve: (address) => (isDeckUrl(address) ? decks(address) : options.files(address)),
     allowFrame: isAllowedDeckNavigation,
-    place: (areas) => placeWindow(options.saved, areas) ?? defaultPlacement(areas[0]!),
+    place: (areas) => placeWindow(placement ?? options.saved, areas) ?? defaultPlacement(areas[0]!),
     minimum: MINIMUM_SIZE,
     contextMenu: contextMenuItems,
     menuCss,

@@ -1,7 +1,7 @@
 /** Prints documents, photographs slides and draws figures, each in a hidden window that is destroyed afterwards. */
 import type { ShellServices } from "../host/shell-services.ts";
 import { SlideTextBox } from "../host/slide-text-box.ts";
-import type { HiddenWindow, OpenHiddenWindow } from "./hidden-window.ts";
+import { type HiddenWindow, isHang, type OpenHiddenWindow } from "./hidden-window.ts";
 
 export const PRINT_TIMEOUT_MS = 60_000;
 export const printTimeoutText = "Không in được tài liệu: cửa sổ in không phản hồi. Hãy thử xuất lại.";
@@ -60,6 +60,8 @@ export function PrintServices(deps: { open: OpenHiddenWindow; textBoxScript: (sl
     };
     try {
       return await withPrintTimeout(operation());
+    } catch (error) {
+      throw isHang(error) ? new Error(printTimeoutText) : error;
     } finally {
       late = true;
       end();

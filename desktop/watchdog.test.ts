@@ -1,0 +1,56 @@
+import { mkdtempSync, readlinkSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { blankPage } from "./app-window.ts";
+import { startBrowser } from "./browser.ts";
+import { findBrowser } from "./find-browser.ts";
+import { HiddenWindows } from "./hidden-windows.ts";
+import { openLastingWindow } from "./lasting-window.ts";
+import { servePage } from "./requests.ts";
+
+function newProfile() {
+  const profile = mkdtempSync(join(tmpdir(), "watchdog-"));
+  onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 9, retryDelay: 100 }));
+  return profile;
+}
+
+/** As deaf as a flooded browser, without the gigabytes. */
+const freeze = (profile: string) =>
+  process.kill(Number(readlinkSync(join(profile, "SingletonLock")).split("-").at(-1)), "SIGSTOP");
+
+const freezable = test.skipIf(process.platform === "win32");
+
+freezable("a window whose browser stops answering under a frame comes back", { timeout: 60_000 }, async () => {
+  const profile = newProfile();
+  const start = () => startBrowser({ executable: findBrowser(), profile, headless: true, app: blankPage("Test") });
+  let framesShown = 0;
+  const window = await openLastingWindow(await start(), start, {
+    page: "https://app.test.invalid/",
+    serve: (url) =>
+      servePage(
+        url.includes("frame")
+          ? `<script>parent.postMessage(1, "*")</script>`
+          : `<script>onmessage = () => shell.ask("shown")</script><iframe src="https://frame.other.invalid/"></iframe>`,
+      )(url),
+    allowFrame: () => true,
+    preload: (channel) => Object.assign(globalThis, { shell: channel }),
+    answer: () => (framesShown += 1),
+  });
+  await expect.poll(() => framesShown, { timeout: 10_000 }).toBe(1);
+  freeze(profile);
+  await expect.poll(() => framesShown, { timeout: 40_000 }).toBe(2);
+  await window.close();
+});
+
+freezable("hidden calls fail as a hang then, and the next window opens", { timeout: 60_000 }, async () => {
+  const profile = newProfile();
+  const windows = HiddenWindows({ executable: findBrowser(), profile });
+  const size = { width: 100, height: 100 };
+  const first = await windows.open(size);
+  freeze(profile);
+  const next = windows.open(size);
+  await expect(first.evaluate("1")).rejects.toMatchObject({ name: "TimeoutError" });
+  expect(await (await next).evaluate("1")).toBe(1);
+  await windows.close();
+});

@@ -1,0 +1,66 @@
+/**
+ * A page can flood its browser with messages until that answers nobody, notices nothing and grows without bound. These
+ * two see to it that such a browser ends: one while this process lives, the other when it is gone.
+ */
+import { spawn } from "node:child_process";
+import type { Session } from "./protocol.ts";
+
+const BEAT_MS = 1000;
+/** Beats, not seconds: the time in which the computer slept or this process was busy does not count against a browser. */
+const SILENT_BEATS = 10;
+
+/** Calls `onSilent` when the browser has stopped answering. It only asks while somebody holds it to. */
+export function Watchdog(browser: Session, onSilent: () => void) {
+  let holders = 0;
+  let timer: NodeJS.Timeout | undefined;
+  /** For how many beats the last question has been open. */
+  let waiting: number | undefined;
+
+  function stop() {
+    clearInterval(timer);
+    timer = undefined;
+  }
+
+  function onAnswer() {
+    waiting = undefined;
+    // Not before an answer: what the last holder watched may have left a flood behind.
+    if (holders === 0) stop();
+  }
+
+  function beat() {
+    if (waiting === undefined) {
+      waiting = 0;
+      // A browser that is gone refuses the question, and needs no ending either.
+      browser.send("Browser.getVersion").then(onAnswer, onAnswer);
+    } else if (++waiting >= SILENT_BEATS) {
+      stop();
+      onSilent();
+    }
+  }
+
+  /** Watches until `done` settles. */
+  return (done: Promise<unknown>) => {
+    holders += 1;
+    timer ??= setInterval(beat, BEAT_MS).unref();
+    done.then(() => (holders -= 1));
+  };
+}
+
+/** A browser that still hears its pipe close ends by itself in this time. */
+const GRACE_SECONDS = 2;
+
+/**
+ * Kills a process group soon after this process has ended, however it ended: a shell waits for the end of a pipe that only
+ * this process holds. Windows does the same by itself. Answers a function that calls it off.
+ */
+export function killGroupAfterUs(group: number) {
+  if (process.platform === "win32") return () => {};
+  const script = `read _; sleep ${GRACE_SECONDS}; kill -s KILL -- "-$0"`;
+  const waiter = spawn("/bin/sh", ["-c", script, String(group)], {
+    stdio: ["pipe", "ignore", "ignore"],
+    detached: true,
+  });
+  // Without a shell, the browser still ends with its pipe whenever it can.
+  waiter.on("error", () => {}).unref();
+  return () => void waiter.kill("SIGKILL");
+}
