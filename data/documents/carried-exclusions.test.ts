@@ -34,6 +34,15 @@ test.each<[string, string[], string[][], string[][], string[]]>([
   ["the same text on another page only", ["p1:b1"], [["a"], []], [["x", "y"], ["a"]], ["p1:b1", "p1:b2"]],
   ["the block is cut in two", ["p1:b1"], [["a b"]], [["a", "b"]], ["p1:b1", "p1:b2"]],
   ["the heading is gone", ["s1"], [["#a", "b"]], [["A", "b"]], ["p1:b1", "p1:b2"]],
+  ["the first of two alike is joined to the block before", ["p1:b2"], [["x", "a", "a"]], [["x a", "a"]], ["p1:b1"]],
+  ["one of two alike is gone", ["p1:b1"], [["a", "x", "a"]], [["y", "x", "a"]], ["p1:b1", "p1:b2", "p1:b3"]],
+  [
+    "a new heading cuts the section",
+    ["s1"],
+    [["#a"], ["b", "c"], ["d"]],
+    [["#a"], ["b", "#new", "c"], ["d"]],
+    ["s1", "p2:b3", "p3:b1"],
+  ],
   ["the page has no text now", ["p1:b1"], [["a"]], [[]], ["p1:b0"]],
   ["the page has text again", ["p1:b0"], [[]], [["a", ""]], ["p1:b1", "p1:b2"]],
 ])("what is hidden from the AI stays hidden: %s", (_, targets, old, fresh, expected) => {

@@ -1,82 +1,92 @@
 /**
  * Where the marks "not for AI" of a document go when it is read again. A new reading numbers its blocks and sections
- * afresh, so each mark follows the text that it was set on. Where that is not found, its whole pages are marked: rather
- * the AI misses something than that it gets what the teacher hid.
+ * afresh and may cut both differently, so each mark follows the text that it hid: whatever was hidden before is hidden
+ * afterwards, and where that is in doubt, its pages are. Rather the AI misses something than that it gets what the teacher
+ * hid.
  */
-import type { DocumentBlock, DocumentReading } from "#core/documents/reading.ts";
+import type { DocumentBlock, DocumentReading, DocumentSection } from "#core/documents/reading.ts";
 import type { Exclusion } from "./exclusions.ts";
 
 type Reading = Pick<DocumentReading, "blocks" | "sections">;
-type Pages = { firstPage: number; lastPage: number };
 
-/** A block or a section, and the text that it begins with. */
-type Target = Pages & { kind: "block" | "section"; id: string; text: string };
+/** The ids of the blocks that marks on these sections hide. */
+export type HiddenBlocks = (sectionIds: readonly string[], reading: Reading) => ReadonlySet<string>;
 
-export function carryExclusions(documentId: string, exclusions: readonly Exclusion[], old: Reading, fresh: Reading) {
-  const before = targetsOf(old);
-  const known = new Map(before.map((target) => [target.id, target]));
-  const [oldPlaces, places] = [Map.groupBy(before, placeOf), Map.groupBy(targetsOf(fresh), placeOf)];
-  const onPages = ({ firstPage, lastPage }: Pages) =>
-    Array.from({ length: lastPage - firstPage + 1 }, (_, index) => firstPage + index).flatMap(
-      (page) =>
-        places.get(placeOf({ kind: "block", firstPage: page }))?.map(({ id }) => id) ?? emptyPageId(documentId, page),
-    );
+/** From a section's first block up to the next section that is not part of it. */
+const blocksUnder: HiddenBlocks = (sectionIds, { blocks, sections }) => {
+  const orders = new Map(blocks.map(({ id, order }) => [id, order]));
+  const spans = sections
+    .filter(({ id }) => sectionIds.includes(id))
+    .map((section) => {
+      const next = sections.find(({ order, level }) => order > section.order && level <= section.level);
+      return { from: orders.get(section.firstBlock) ?? 0, to: orders.get(next?.firstBlock ?? "") ?? Infinity };
+    });
+  return new Set(
+    blocks.filter(({ order }) => spans.some(({ from, to }) => from <= order && order < to)).map(({ id }) => id),
+  );
+};
+
+export function carryExclusions(
+  documentId: string,
+  exclusions: readonly Exclusion[],
+  old: Reading,
+  fresh: Reading,
+  hiddenBy = blocksUnder,
+) {
+  const [before, after] = [pagesOf(old), pagesOf(fresh)];
+  const blocks = new Map([...before.values()].flat().map((block) => [block.id, block]));
+
+  /** Blocks are numbered from 1: the number 0 keeps the mark of a page until a reading finds text on it. */
+  const wholePage = (page: number) => after.get(page)?.map(({ id }) => id) ?? [`${documentId}:p${page}:b0`];
+  const found = (block: PageText) => counterparts(block, before.get(block.page)!, after.get(block.page) ?? []);
+
+  function carryBlock(id: string) {
+    const block = blocks.get(id);
+    return (block && found(block)) ?? wholePage(Number(/:p(\d+):/.exec(id)?.[1]));
+  }
+
+  /** The section that begins with the same text, and by its blocks whatever that one does not hide. */
+  function carrySection(section: DocumentSection) {
+    const heading = blocks.get(section.firstBlock);
+    const headings = (heading && found(heading)) ?? [];
+    const opened = fresh.sections.filter(({ firstBlock }) => headings.includes(firstBlock));
+    const rank = old.sections.filter(({ firstBlock }) => firstBlock === section.firstBlock).indexOf(section);
+    // One block may open a section and its first part.
+    const sectionIds = (headings.length === 1 ? opened.slice(rank, rank + 1) : opened).map(({ id }) => id);
+    const covered = hiddenBy(sectionIds, fresh);
+    const unread = pagesBetween(section).filter((page) => !before.has(page));
+    const hidden = [...[...hiddenBy([section.id], old)].flatMap(carryBlock), ...unread.flatMap(wholePage)];
+    return [...sectionIds, ...new Set(hidden.filter((id) => !covered.has(id)))];
+  }
+
   return exclusions.flatMap(({ targetId, createdAt }): Exclusion[] => {
-    const target = known.get(targetId);
-    const place = target && placeOf(target);
-    const found = place ? counterparts(target, oldPlaces.get(place) ?? [], places.get(place) ?? []) : [];
-    const ids = found.length > 0 ? found.map(({ id }) => id) : onPages(target ?? emptyPage(targetId));
-    return ids.map((id) => ({ targetId: id, createdAt }));
+    const section = old.sections.find(({ id }) => id === targetId);
+    return (section ? carrySection(section) : carryBlock(targetId)).map((id) => ({ targetId: id, createdAt }));
   });
 }
 
-/** Blocks are only compared with blocks that begin on the same page, sections with such sections. */
-const placeOf = ({ kind, firstPage }: Pick<Target, "kind" | "firstPage">) => `${kind} ${firstPage}`;
+type PageText = { id: string; page: number; text: string };
 
-function targetsOf({ blocks, sections }: Reading): Target[] {
-  const texts = new Map(blocks.map((block) => [block.id, textOf(block)]));
-  return [
-    ...blocks.map(({ id, pageNo }) => ({
-      kind: "block" as const,
-      id,
-      firstPage: pageNo,
-      lastPage: pageNo,
-      text: texts.get(id) ?? "",
-    })),
-    ...sections.map(({ id, firstPage, lastPage, firstBlock, title }) => ({
-      kind: "section" as const,
-      id,
-      firstPage,
-      lastPage,
-      text: texts.get(firstBlock) ?? title,
-    })),
-  ];
-}
+const pagesOf = ({ blocks }: Reading) =>
+  Map.groupBy(
+    blocks.map((block): PageText => ({ id: block.id, page: block.pageNo, text: textOf(block) })),
+    ({ page }) => page,
+  );
 
 const textOf = ({ text, latex, cells }: DocumentBlock) =>
   [text, latex ?? "", ...(cells ?? []).map((cell) => cell.text)].join(" ").replace(/\s+/g, " ").trim();
 
+const pagesBetween = ({ firstPage, lastPage }: DocumentSection) =>
+  Array.from({ length: lastPage - firstPage + 1 }, (_, index) => firstPage + index);
+
 /**
- * What begins with the target's text in the same place. Of several alike it is the one that stands where the target
- * stood among them, or all of them when their number has changed.
+ * The blocks of the new page that hold a block's text. Of several places it is the one that stands where the block stood
+ * among them, or all when they have become more. When they have become fewer, nobody can tell.
  */
-function counterparts(target: Target, before: readonly Target[], after: readonly Target[]) {
-  const tests = [
-    ({ text }: Target) => text === target.text,
-    ({ text }: Target) => target.text !== "" && text.startsWith(target.text),
-  ];
-  for (const isAlike of tests) {
-    const found = after.filter(isAlike);
-    const alike = before.filter(isAlike);
-    if (found.length > 0) return found.length === alike.length ? [found[alike.indexOf(target)]!] : found;
-  }
-  return [];
-}
-
-/** Blocks are numbered from 1: the number 0 keeps the mark of a page until a reading finds text on it. */
-const emptyPageId = (documentId: string, page: number) => `${documentId}:p${page}:b0`;
-
-function emptyPage(id: string): Pages {
-  const page = Number(/:p(\d+):/.exec(id)?.[1]);
-  return { firstPage: page, lastPage: page };
+function counterparts(block: PageText, before: readonly PageText[], after: readonly PageText[]) {
+  const timesIn = (text: string) => (block.text === "" ? Number(text === "") : text.split(block.text).length - 1);
+  const places = (page: readonly PageText[]) => page.flatMap(({ id, text }) => Array<string>(timesIn(text)).fill(id));
+  const [were, are] = [places(before), places(after)];
+  if (are.length < were.length) return undefined;
+  return are.length === were.length ? [are[were.indexOf(block.id)]!] : [...new Set(are)];
 }

@@ -5,7 +5,7 @@ import { DocumentReadError } from "#core/documents/vocabulary.ts";
 import { count, sql, transaction } from "../base/database.ts";
 import { accepts, checkFields, parseInput } from "../base/input.ts";
 import { toIsoTimestamp } from "../base/stored-text.ts";
-import { carryExclusions } from "./carried-exclusions.ts";
+import { carryExclusions, type HiddenBlocks } from "./carried-exclusions.ts";
 import { readExclusions, replaceExclusions } from "./exclusions.ts";
 import { deleteReadingRows, insertReadingRows, readReadingRows } from "./reading-rows.ts";
 import { findDocument } from "./records.ts";
@@ -20,6 +20,7 @@ export function saveDocumentReading(
   input: DocumentReading,
   at: Date,
   readError: DocumentReadError | null = null,
+  hiddenBy?: HiddenBlocks,
 ) {
   checkFields({ readError: accepts(DocumentReadError.nullable(), readError) });
   const reading = parseInput(DocumentReading, input, "reading");
@@ -31,7 +32,7 @@ export function saveDocumentReading(
     const exclusions = readExclusions(db, documentId);
     if (exclusions.length > 0) {
       const old = readReadingRows(db, documentId);
-      replaceExclusions(db, documentId, carryExclusions(documentId, exclusions, old, reading));
+      replaceExclusions(db, documentId, carryExclusions(documentId, exclusions, old, reading, hiddenBy));
     }
     sql(db, "DELETE FROM document_chunk WHERE document_id = ?").run(documentId);
     deleteReadingRows(db, documentId);
