@@ -7,6 +7,8 @@ import { startupFailureText } from "./start-failure.ts";
 test.each([
   [new StoreMissingError("/x"), "Không tìm thấy dữ liệu"],
   [new MigrationFailedError("1_a.sql", new Error("x")), "dữ liệu vẫn còn nguyên"],
+  [new MigrationFailedError("1_a.sql", Object.assign(new Error("x"), { errcode: 13 })), "Ổ đĩa đã đầy"],
+  [Object.assign(new Error("x"), { errcode: 11 }), "bị hỏng"],
   [new CodedError("SIGN_OUT_INCOMPLETE"), "Lần đăng xuất trước chưa xoá xong"],
   [new CodedError("NOT_FOUND"), "(mã NOT_FOUND)"],
   [new StoreOpenError("/x"), "(mã store_open)"],

@@ -1,3 +1,4 @@
+import { type DiskFailure, diskFailure } from "#data/base/disk-failure.ts";
 import {
   MigrationFailedError,
   RestorePendingError,
@@ -25,6 +26,14 @@ const STORE_TEXTS = [
   ],
 ] as const;
 
+const DISK_TEXTS: Record<DiskFailure, string> = {
+  full: "Ổ đĩa đã đầy nên Lessora chưa mở được kho dữ liệu; dữ liệu vẫn còn nguyên. Xoá bớt tệp để có chỗ trống rồi mở lại app.",
+  damaged:
+    "Kho dữ liệu của Lessora trên máy này bị hỏng nên chưa mở được. Đừng xoá thư mục Lessora: chép lại thư mục đó từ bản sao lưu, hoặc liên hệ Velmora để được hỗ trợ.",
+  unreadable:
+    "Lessora không đọc ghi được ổ đĩa chứa kho dữ liệu. Kiểm tra ổ đĩa còn chỗ trống và còn hoạt động rồi mở lại app.",
+};
+
 /** By the reason that the desktop gives for a window that it cannot open. */
 const BROWSER_TEXTS: Record<string, string> = {
   missing:
@@ -41,6 +50,8 @@ export function startupFailureText(error: unknown) {
     const text = BROWSER_TEXTS[String(error.reason)];
     if (text) return text;
   }
+  const failure = diskFailure(error);
+  if (failure) return DISK_TEXTS[failure];
   const known = STORE_TEXTS.find(([type]) => error instanceof type);
   if (known) return known[1];
   const coded = error instanceof CodedError || error instanceof StoreError;

@@ -134,7 +134,17 @@ export class StoreMissingError extends StoreError {
   readonly storeDir: string;
 
   constructor(storeDir: string) {
-    super(`store ${storeDir} holds files but no database`);
+    super(`store ${storeDir} holds traces of work but no database`);
+    this.storeDir = storeDir;
+  }
+}
+
+export class StoreDamagedError extends StoreError {
+  readonly code = "store_damaged";
+  readonly storeDir: string;
+
+  constructor(storeDir: string) {
+    super(`the database or the journal of store ${storeDir} is damaged`);
     this.storeDir = storeDir;
   }
 }

@@ -12,9 +12,9 @@ import { count, integer, type Row, sql, text, transaction } from "./database.ts"
 import { removeTreeQuietly, renameWithRetry, tempPathFor, writeFileSynced } from "./disk.ts";
 import { FileCorruptError, FileMissingError } from "./errors.ts";
 import { accepts, checkFields, matches } from "./input.ts";
-import { FILES_DIR } from "./open.ts";
 import { checkProjectWritable } from "./project-access.ts";
 import { toIsoTimestamp } from "./stored-text.ts";
+import { FILES_DIR } from "./wholeness.ts";
 
 export type FileObject = { sha256: string; ext: string; bytes: number; createdAt: string };
 

@@ -1,11 +1,17 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { expect, test } from "vitest";
 import { MIGRATIONS_DIR, testFolder } from "../testing/store.ts";
-import { MigrationFailedError, RestorePendingError, StoreMissingError, StoreNewerError } from "./errors.ts";
+import {
+  MigrationFailedError,
+  RestorePendingError,
+  StoreDamagedError,
+  StoreMissingError,
+  StoreNewerError,
+} from "./errors.ts";
 import { listMigrationFiles, readSchemaVersion, runMigrations } from "./migrations.ts";
 import { openStoreDatabase } from "./open.ts";
 import { isStoreOpen } from "./open-stores.ts";
@@ -26,6 +32,9 @@ const migrations = (files: Record<string, string>) => write(testFolder(), files)
 test.each([
   ["its database is gone", { "store/files/ab/abc.pdf": "x" }, StoreMissingError, {}],
   ["its database is empty", { "store/lessora.db": "", "store/files/ab/abc.pdf": "x" }, StoreMissingError, {}],
+  ["its database is empty, and it never held a file", { "store/lessora.db": "" }, StoreMissingError, {}],
+  ["its database is one byte", { "store/lessora.db": "S" }, StoreDamagedError, {}],
+  ["only its journal is left", { "store/lessora.db-wal": "x" }, StoreMissingError, {}],
   [
     "it waits beside its place",
     { "store.previous-9/": "", "store.previous-17/": "", "store.previous-x/": "", "store.previous-20": "a file" },
@@ -47,8 +56,37 @@ test.each([
   expect(paths(folder)).toEqual(before);
 });
 
-test("opens a folder without database and files as a new store", () => {
-  const storeDir = join(write(testFolder(), { "store/files/": "" }), "store");
+/** The folder as a power cut would leave it during the first run. */
+function storeInUse() {
+  const [storeDir, copy] = [join(testFolder(), "store"), join(testFolder(), "store")];
+  const db = openStoreDatabase(storeDir, MIGRATIONS_DIR);
+  cpSync(storeDir, copy, { recursive: true, filter: (path) => !path.endsWith("-shm") });
+  db.close();
+  return { storeDir: copy, wal: join(copy, "lessora.db-wal"), open: () => openStoreDatabase(copy, MIGRATIONS_DIR) };
+}
+
+test("refuses a journal whose header is damaged and leaves it; the whole one opens", () => {
+  const { wal, open } = storeInUse();
+  const whole = readFileSync(wal);
+  for (const at of [0, 17, 31]) {
+    const damaged = whole.map((byte, index) => (index === at ? byte ^ 0x40 : byte));
+    writeFileSync(wal, damaged);
+    expect(open).toThrow(StoreDamagedError);
+    expect(readFileSync(wal).equals(damaged)).toBe(true);
+  }
+  writeFileSync(wal, whole);
+  open().close();
+});
+
+test("refuses stored files whose first run's journal is lost", () => {
+  const { storeDir, wal, open } = storeInUse();
+  rmSync(wal);
+  write(storeDir, { "files/ab/abc.pdf": "x" });
+  expect(open).toThrow(StoreMissingError);
+});
+
+test("opens what a killed first start left as a new store", () => {
+  const storeDir = join(write(testFolder(), { "store/files/": "", "store/lessora.db.new": "S" }), "store");
   const db = openStoreDatabase(storeDir, MIGRATIONS_DIR);
   expect(isStoreOpen(storeDir)).toBe(true);
   db.close();

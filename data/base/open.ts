@@ -1,20 +1,19 @@
 /** Opens the store: refuses one that is not whole or too new, and brings the schema of an older one up to date. */
-import { existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
+import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { STORE_DB_FILE } from "#core/base/vocabularies.ts";
-import { RestorePendingError, StoreMissingError, StoreNewerError } from "./errors.ts";
+import { renameWithRetry } from "./disk.ts";
+import { StoreNewerError } from "./errors.ts";
 import { appSchemaVersion, readSchemaVersion, runMigrations } from "./migrations.ts";
 import { registerOpenHandle } from "./open-stores.ts";
-import { listStoreSiblings } from "./store-folder.ts";
-
-/** The folder of the content-addressed files, inside the store folder. */
-export const FILES_DIR = "files";
+import { FILES_DIR, judgeStoreFolder } from "./wholeness.ts";
 
 export function openStoreDatabase(storeDir: string, migrationsDir: string) {
   const appSchema = appSchemaVersion(migrationsDir);
-  refuseBrokenStore(storeDir);
+  const isNew = judgeStoreFolder(storeDir) === "new";
   mkdirSync(join(storeDir, FILES_DIR), { recursive: true });
+  if (isNew) createDatabase(join(storeDir, STORE_DB_FILE));
   // From the first statement on: a process that is just closing the store holds it for a moment.
   const db = new DatabaseSync(join(storeDir, STORE_DB_FILE), { timeout: 5000 });
   try {
@@ -34,17 +33,15 @@ export function openStoreDatabase(storeDir: string, migrationsDir: string) {
   }
 }
 
-/** A store whose database is lost, or that waits beside its place, must not be replaced by an empty one. */
-function refuseBrokenStore(storeDir: string) {
-  // A database file without a byte is what a broken disk or a sudden power cut leaves of a lost one.
-  const hasDatabase = (folder: string) =>
-    (statSync(join(folder, STORE_DB_FILE), { throwIfNoEntry: false })?.size ?? 0) > 0;
-  if (hasDatabase(storeDir)) return;
-  const filesDir = join(storeDir, FILES_DIR);
-  if (existsSync(filesDir) && readdirSync(filesDir).length > 0) throw new StoreMissingError(storeDir);
-  // An empty folder in its place changes nothing: once a new store is open, the one that waits would be removed.
-  const waiting = listStoreSiblings(storeDir, ".previous-").find(
-    ({ path }) => !existsSync(storeDir) || hasDatabase(path),
-  );
-  if (waiting) throw new RestorePendingError(storeDir, waiting.path);
+/** Under another name until it is one: a first start that is killed leaves nothing that looks like a lost database. */
+function createDatabase(file: string) {
+  const unfinished = `${file}.new`;
+  for (const suffix of ["", "-journal", "-wal", "-shm"]) rmSync(unfinished + suffix, { force: true });
+  const db = new DatabaseSync(unfinished);
+  try {
+    db.exec("PRAGMA journal_mode = WAL");
+  } finally {
+    db.close();
+  }
+  renameWithRetry(unfinished, file);
 }

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, expect, test } from "vitest";
+import { takeInstance } from "./instance.ts";
 
 const root = mkdtempSync(join(tmpdir(), "instance-"));
 const program = join(root, "program.mjs");
@@ -88,4 +89,12 @@ test("a program starts once more after its own end, with the same arguments", as
   expect(old.exitCode).toBe(0);
   await expect.poll(holder).not.toBe(old.pid);
   process.kill(holder(), "SIGKILL");
+});
+
+test("garbage in the lock's file keeps no start out", async () => {
+  const folder = mkdtempSync(join(root, "garbage-"));
+  writeFileSync(join(folder, "instance.lock"), "garbage".repeat(100));
+  const instance = await takeInstance(folder, () => {});
+  expect(instance).toBeDefined();
+  instance?.release();
 });

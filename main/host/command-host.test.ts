@@ -88,3 +88,11 @@ test("two tables with one command stop the start, and so does a command that the
   expect(() => mergeHandlerTables([table, {}, table])).toThrow("command ping is defined by two handler tables");
   expect(() => wrapCommand("pong" as keyof typeof COMMANDS, () => ({}) as never)).toThrow("pong");
 });
+
+test.each([
+  ["a full disk", { code: "ENOSPC" }],
+  ["a damaged database", { errcode: 11 }],
+])("%s is a failure of the store, which no restart mends", async (_, facts) => {
+  const table = throwing(Object.assign(new Error("x"), facts));
+  expect(await dispatchCommand(table, "ping", { text: "" })).toEqual(failure("STORE_FAILED"));
+});

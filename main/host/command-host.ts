@@ -5,6 +5,7 @@
 import type { z } from "zod";
 import { type CommandReply, ErrorParams, ErrorReply, type IpcErrorCode } from "#core/base/errors.ts";
 import { type COMMANDS, type CommandName, findCommand } from "#core/commands.ts";
+import { diskFailure } from "#data/base/disk-failure.ts";
 import {
   ArtifactNotFoundError,
   InvalidInputError,
@@ -85,7 +86,7 @@ export function wrapCommand<Name extends CommandName>(name: Name, work: Work<Nam
       const refusal = storeErrorCode(error);
       if (refusal) return errorReply(refusal.code, refusal.params);
       reportDiagnostic({ area: "command", step: name, error });
-      return errorReply("INTERNAL_ERROR");
+      return errorReply(diskFailure(error) ? "STORE_FAILED" : "INTERNAL_ERROR");
     }
     const output = schemas.output.safeParse(answer);
     if (output.success) return { ok: true, data: output.data };
