@@ -19,7 +19,7 @@ import {
 } from "#core/exam/curriculum.ts";
 import { hashers } from "#main/exam/standards-pack.ts";
 
-const VERSION = "2026.1";
+const VERSION = "2026.2";
 const SOURCE = "Tóm tắt Chương trình giáo dục phổ thông 2018 do Lessora biên soạn";
 
 const standards = join(import.meta.dirname, "../core/standards");
