@@ -2,17 +2,13 @@
  * Gray pictures and their geometry. Pixel (x, y) has its centre at (x + 0.5, y + 0.5). No operation changes its input;
  * one that has nothing to do answers the input itself.
  */
+import type { ImageSize } from "../documents/file-kind.ts";
 
 /** A byte a pixel, row by row from the top; 0 is black. */
 export interface GrayImage {
   width: number;
   height: number;
   data: Uint8Array;
-}
-
-export interface Size {
-  width: number;
-  height: number;
 }
 
 export const WHITE = 255;
@@ -22,15 +18,15 @@ export const MAX_PICTURE_PIXELS = 40_000_000;
 
 export const clamp = (value: number, min = 0, max = 1) => Math.min(max, Math.max(min, value));
 
-export const longerSide = ({ width, height }: Size) => Math.max(width, height);
+export const longerSide = ({ width, height }: ImageSize) => Math.max(width, height);
 
-export const scaledSize = ({ width, height }: Size, factor: number): Size => ({
+export const scaledSize = ({ width, height }: ImageSize, factor: number): ImageSize => ({
   width: Math.max(1, Math.round(width * factor)),
   height: Math.max(1, Math.round(height * factor)),
 });
 
 /** A new picture from the level of each pixel, which is rounded here. */
-export function paintGray({ width, height }: Size, levelAt: (x: number, y: number) => number): GrayImage {
+export function paintGray({ width, height }: ImageSize, levelAt: (x: number, y: number) => number): GrayImage {
   const data = new Uint8Array(width * height);
   // The byte array drops the fraction.
   for (let y = 0, at = 0; y < height; y++) for (let x = 0; x < width; x++) data[at++] = levelAt(x, y) + 0.5;
@@ -98,7 +94,10 @@ function areaWeights(oldCount: number, count: number) {
     const [start, end] = [at * ratio, Math.min(oldCount, (at + 1) * ratio)];
     const first = Math.floor(start);
     const overlap = (old: number) => Math.min(end, old + 1) - Math.max(start, old);
-    return { first, weights: Float64Array.from({ length: Math.ceil(end) - first }, (_, i) => overlap(first + i) / ratio) };
+    return {
+      first,
+      weights: Float64Array.from({ length: Math.ceil(end) - first }, (_, i) => overlap(first + i) / ratio),
+    };
   });
 }
 

@@ -2,7 +2,8 @@
  * Finds the sheet in a photograph, as its largest bright region, and measures how far that outline can be trusted. To cut
  * along a wrong outline loses text, so only a clean one is cut along.
  */
-import { boxFilter, type GrayImage, negative, type Size, scaleToMaxSide, WHITE } from "./gray.ts";
+import type { ImageSize } from "../documents/file-kind.ts";
+import { boxFilter, type GrayImage, negative, scaleToMaxSide, WHITE } from "./gray.ts";
 import { otsuThreshold } from "./levels.ts";
 import { cornerAngles, type Point, type Quad, quadArea, scaleQuad, sidesOf } from "./quad.ts";
 
@@ -69,7 +70,7 @@ function largestBrightRegion(image: GrayImage) {
   return Int32Array.from(largest).sort();
 }
 
-function borderPixels({ width, height }: Size) {
+function borderPixels({ width, height }: ImageSize) {
   const pixels = new Set<number>();
   for (let x = 0; x < width; x++) pixels.add(x).add((height - 1) * width + x);
   for (let y = 0; y < height; y++) pixels.add(y * width).add(y * width + width - 1);

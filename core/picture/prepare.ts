@@ -1,6 +1,7 @@
 /** Makes of a scan or a photograph what text recognition reads best: the sheet alone, black on white, its lines level. */
+import type { ImageSize } from "../documents/file-kind.ts";
 import { OCR_IMAGE_MAX_SIDE, type PageTransform } from "../documents/page-image.ts";
-import { clamp, type GrayImage, longerSide, type Size, scaledSize, scaleToMaxSide } from "./gray.ts";
+import { clamp, type GrayImage, longerSide, scaledSize, scaleToMaxSide } from "./gray.ts";
 import { flattenIllumination, stretchContrast } from "./levels.ts";
 import { findPageQuad, isPlausibleQuad, isStraightenableQuad } from "./outline.ts";
 import { mapQuad, maskOutsideQuad, type Quad, sidesOf, skewMatchesQuad, warpQuad } from "./quad.ts";
@@ -14,7 +15,7 @@ function cutOutSheet(photo: GrayImage, quad: Quad) {
 }
 
 /** The slope of what lies within an outline, so that the desk has no say; null when the outline's edges disagree. */
-function skewWithin(page: GrayImage, outline: Quad, foundIn: Size) {
+function skewWithin(page: GrayImage, outline: Quad, foundIn: ImageSize) {
   const skew = acceptSkew(estimateSkew(maskOutsideQuad(scaleToMaxSide(page, SKEW_WORK_SIDE), outline, foundIn)));
   return skewMatchesQuad(outline, skew) ? skew : null;
 }

@@ -1,5 +1,6 @@
 /** The four corners of a sheet seen in perspective, and what can be done to a picture with them. */
-import { clamp, type GrayImage, paintGray, type Size, sampleBilinear, WHITE } from "./gray.ts";
+import type { ImageSize } from "../documents/file-kind.ts";
+import { clamp, type GrayImage, paintGray, sampleBilinear, WHITE } from "./gray.ts";
 
 export type Point = [x: number, y: number];
 /** Top left, top right, bottom right, bottom left. */
@@ -8,7 +9,7 @@ export type Quad = [Point, Point, Point, Point];
 export const mapQuad = (quad: Quad, map: (corner: Point) => Point) => quad.map(map) as Quad;
 
 /** From the coordinates of a picture of one size to those of another. */
-export const scaleQuad = (quad: Quad, from: Size, to: Size) =>
+export const scaleQuad = (quad: Quad, from: ImageSize, to: ImageSize) =>
   mapQuad(quad, ([x, y]) => [(x * to.width) / from.width, (y * to.height) / from.height]);
 
 const cornerAt = (quad: Quad, at: number) => quad[at % 4]!;
@@ -62,7 +63,7 @@ export function warpQuad(image: GrayImage, quad: Quad, width: number, height: nu
 }
 
 /** Whitens all around a quad that was found in a picture of the size `foundIn`. */
-export function maskOutsideQuad(image: GrayImage, quad: Quad, foundIn: Size) {
+export function maskOutsideQuad(image: GrayImage, quad: Quad, foundIn: ImageSize) {
   const sides = sidesOf(scaleQuad(quad, foundIn, image));
   return paintGray(image, (x, y) =>
     sides.some((side) => side.beyond(x + 0.5, y + 0.5) > 0) ? WHITE : image.data[y * image.width + x]!,

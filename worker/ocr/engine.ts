@@ -2,9 +2,10 @@
 import { CLASSIFY_SIDE, pictureLooksLikeText } from "#core/picture/classify.ts";
 import { type GrayImage, scaleToMaxSide, toPgm } from "#core/picture/gray.ts";
 import { preparePageImage } from "#core/picture/prepare.ts";
+import type { WorkerResources } from "../messages.ts";
 import { decodePicture } from "./decode-picture.ts";
 import { ProbeTimeout, startProbeThread } from "./probe.ts";
-import { type OcrResources, startTesseract } from "./tesseract.ts";
+import { startTesseract } from "./tesseract.ts";
 import { type OcrWord, parseTsv } from "./tsv.ts";
 
 /** Tells whoever waits that the work goes on. */
@@ -32,7 +33,7 @@ function holdsTextWithProbes(image: GrayImage, copy: GrayImage, probe: (image: G
 }
 
 /** Nothing is loaded or started before it is needed. */
-export function OcrEngine(resources: OcrResources, { probeMs = 8000 } = {}) {
+export function OcrEngine(resources: WorkerResources, { probeMs = 8000 } = {}) {
   let recognizer: ReturnType<typeof startTesseract> | undefined;
   let probeThread: ReturnType<typeof startProbeThread> | undefined;
   let closing: Promise<unknown> = Promise.resolve();

@@ -3,7 +3,7 @@
  * so a probe runs on a thread of its own, which can be ended.
  */
 import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from "node:worker_threads";
-import type { OcrResources } from "./tesseract.ts";
+import type { WorkerResources } from "../messages.ts";
 
 export class ProbeTimeout extends Error {
   override name = "ProbeTimeout";
@@ -13,7 +13,7 @@ export class ProbeTimeout extends Error {
 }
 
 export interface ProbeThreadData {
-  resources: OcrResources;
+  resources: WorkerResources;
   /** Images arrive and answers leave here. */
   port: MessagePort;
   /** Shared; becomes 1 once an answer lies in the port. */
@@ -32,7 +32,7 @@ function untilReady(thread: Worker) {
   }).finally(() => clearTimeout(late));
 }
 
-export async function startProbeThread(resources: OcrResources, probeMs: number) {
+export async function startProbeThread(resources: WorkerResources, probeMs: number) {
   const answered = new Int32Array(new SharedArrayBuffer(4));
   const { port1: port, port2 } = new MessageChannel();
   const thread = new Worker(new URL("./probe-thread.ts", import.meta.url), {

@@ -2,13 +2,7 @@
 import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { gunzipSync } from "node:zlib";
-
-/** Paths: the engine's loader, the compiled engine, and the compressed trained data. */
-export interface OcrResources {
-  tesseractCore: string;
-  tesseractWasm: string;
-  vieData: string;
-}
+import type { WorkerResources } from "../messages.ts";
 
 /** As much of the engine's module as is used; the package brings no types. */
 type LoadTesseract = (options: {
@@ -36,7 +30,7 @@ const BEAT_INTERVAL_MS = 500;
 const ignore = () => {};
 
 /** Answers a function from an image file to its TSV text, which calls `beat` now and then while it works. */
-export async function startTesseract({ tesseractCore, tesseractWasm, vieData }: OcrResources) {
+export async function startTesseract({ tesseractCore, tesseractWasm, vieData }: WorkerResources) {
   let onProgress = ignore;
   const load: LoadTesseract = createRequire(import.meta.url)(tesseractCore);
   const { FS, TessBaseAPI } = await load({

@@ -23,7 +23,8 @@ export const parseTsv = (tsv: string): OcrWord[] =>
     const columns = row.split("\t");
     const text = columns.slice(TEXT_COLUMN).join("\t").normalize("NFC").trim();
     if (columns[0] !== WORD_LEVEL || text === "") return [];
-    const [, , block = 0, par = 0, line = 0, , left = 0, top = 0, width = 0, height = 0, conf = 0] = columns.map(Number);
+    const [, , block = 0, par = 0, line = 0, , left = 0, top = 0, width = 0, height = 0, conf = 0] =
+      columns.map(Number);
     if (![left, top, width, height].every(Number.isFinite)) return [];
     return { block, par, line, left, top, width, height, conf: Number.isFinite(conf) ? Math.max(0, conf) : 0, text };
   });
