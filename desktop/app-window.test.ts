@@ -328,3 +328,21 @@ test("the browser's keys stay off after a page has written itself anew", async (
   await window.page.send("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "p", code: "KeyP", modifiers: 2 });
   expect(await read(window, "prevented")).toBe(true);
 });
+
+test("a frame's file chooser never reaches the screen", async () => {
+  const address = "https://frame.other.invalid/1";
+  const { browser, window } = await open("", { frames: { [address]: "<input type=file>" } });
+  const attached = new Promise<string>((resolve) =>
+    window.page.on("Target.attachedToTarget", ({ sessionId }) => resolve(sessionId)),
+  );
+  await read(
+    window,
+    `new Promise((onload) => document.body.append(
+    Object.assign(document.createElement("iframe"), { src: "${address}", onload })))`,
+  );
+  const frame = browser.session(await attached);
+  // The browser tells of a chooser only in place of showing it.
+  const keptBack = new Promise((resolve) => frame.on("Page.fileChooserOpened", resolve));
+  await frame.send("Runtime.evaluate", { expression: `document.querySelector("input").click()`, userGesture: true });
+  await keptBack;
+});
