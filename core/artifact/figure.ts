@@ -8,7 +8,20 @@ import { Utf16Text } from "../base/utf16-text.ts";
 /** The longest SVG text of a drawing. */
 export const MAX_FIGURE_SVG = 12_000;
 
-const description = Utf16Text(0, 300);
+/** Of lists in items, of texts in UTF-16 units. What the AI writes is cut to these. */
+export const FIGURE_LIMITS = {
+  description: 300,
+  rows: 12,
+  columns: 8,
+  cell: 200,
+  functions: 3,
+  functionLabel: 40,
+  points: 8,
+  pointLabel: 20,
+  axisName: 16,
+} as const;
+
+const description = Utf16Text(0, FIGURE_LIMITS.description);
 
 const Coordinate = z.number().min(-1000).max(1000);
 
@@ -22,9 +35,9 @@ export const TableFigure = z.strictObject({
   kieu: z.literal("bang"),
   /** The first row is the heading; rows may differ in length. */
   dong: z
-    .array(z.array(Utf16Text(0, 200)).min(1).max(8))
+    .array(z.array(Utf16Text(0, FIGURE_LIMITS.cell)).min(1).max(FIGURE_LIMITS.columns))
     .min(1)
-    .max(12),
+    .max(FIGURE_LIMITS.rows),
   moTa: description,
 });
 export type TableFigure = z.infer<typeof TableFigure>;
@@ -36,17 +49,19 @@ export const GraphFigure = z.strictObject({
       z.strictObject({
         /** A formula in the variable x. */
         f: Utf16Text(1, 120),
-        nhan: Utf16Text(0, 40),
+        nhan: Utf16Text(0, FIGURE_LIMITS.functionLabel),
       }),
     )
     .min(1)
-    .max(3),
+    .max(FIGURE_LIMITS.functions),
   x: AxisRange,
   y: AxisRange,
-  diem: z.array(z.strictObject({ x: Coordinate, y: Coordinate, nhan: Utf16Text(0, 20) })).max(8),
+  diem: z
+    .array(z.strictObject({ x: Coordinate, y: Coordinate, nhan: Utf16Text(0, FIGURE_LIMITS.pointLabel) }))
+    .max(FIGURE_LIMITS.points),
   /** Names of the axes; without them, x and y. */
-  trucX: Utf16Text(0, 16).optional(),
-  trucY: Utf16Text(0, 16).optional(),
+  trucX: Utf16Text(0, FIGURE_LIMITS.axisName).optional(),
+  trucY: Utf16Text(0, FIGURE_LIMITS.axisName).optional(),
   moTa: description,
 });
 export type GraphFigure = z.infer<typeof GraphFigure>;

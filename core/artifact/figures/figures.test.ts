@@ -1,0 +1,72 @@
+import { expect, test } from "vitest";
+import type { GraphFigure } from "../figure.ts";
+import { normalizeFigure } from "./normalize.ts";
+import { describeFigure, renderFigure } from "./render.ts";
+import { sanitizeSvg } from "./sanitize-svg.ts";
+
+const graph = (change: Partial<GraphFigure> = {}): GraphFigure => ({
+  kieu: "do_thi",
+  ham: [{ f: "x^2-4x+3", nhan: "" }],
+  x: [-2, 4],
+  y: [-2, 6],
+  diem: [{ x: 2, y: -1.5, nhan: "I" }],
+  moTa: "",
+  ...change,
+});
+const drawing = (svg: string) => ({ kieu: "svg" as const, svg, moTa: "" });
+const labelsOf = (svg: string) => [...svg.matchAll(/>([^<]+)<\/text>/g)].map(([, label]) => label).join(" ");
+
+test("a plot is as tall as its scale asks, within bounds, and marks the points inside it", () => {
+  const diem = [2, 0, 9].map((x) => ({ x, y: 1, nhan: `<${x}` }));
+  const { svg, h } = renderFigure(graph({ diem }))!;
+  expect(h).toBe(520);
+  expect(labelsOf(svg)).toBe("x y O -2 -1 1 2 3 4 -2 -1 1 2 3 4 5 6 &lt;2 &lt;0");
+  expect(svg).toContain('<circle cx="310.7" cy="318"');
+  expect(svg.match(/stroke-dasharray/g)).toHaveLength(2);
+  expect(labelsOf(renderFigure(graph({ x: [1, 2], y: [-300, 0], trucX: "t (s)" }))!.svg)).toBe(
+    "t (s) y 1 1,5 2 -300 -250 -200 -150 -100 -50 0 I",
+  );
+  expect(describeFigure(graph())).toBe("đồ thị y = x^2-4x+3 trên [-2; 4] × [-2; 6], điểm I(2; -1,5)");
+});
+
+test.each([
+  ["<script><rect/></script><LINE onclick='x()' style='a' href=b x1=1/>", '<line x1="1"/>'],
+  ['<rect fill="url( #g )" stroke="URL(http://a/#g)" stroke="red" id="a b"/>', '<rect fill="url(#g)"/>'],
+  [`<rect fill="\\75rl(a)" x="&#1;" font-family='a" onload="b'/>`, `<rect font-family="a' onload='b"/>`],
+  ["<svg:g>lost<b><text>a&nbsp;&lt; < <i>b</i><!-- <rect/> --></g>", "<g><text>a&amp;nbsp;&lt; &lt; b</text></g>"],
+  ["<svg><lineargradient/></svg><rect/></circle></svg><line/>", "<linearGradient/><rect/>"],
+  ["<text><![CDATA[<script>]]><scr<!-- -->ipt>x</script>y</text>", "<text>y</text>"],
+])("a drawing keeps only what is safe: %s", (inside, kept) => {
+  const clean = sanitizeSvg(`<?xml?><rect/><svg width="9" viewbox="0 0 9 9" onload="x()">${inside}`)!;
+  expect(clean).toBe(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9">${kept}</svg>`);
+  expect(sanitizeSvg(clean)).toBe(clean);
+});
+
+test.each([
+  ["0 0 2000 1000", 480, 240],
+  ["0,0,10,1000", 40, 900],
+])("a drawing of %s is shown at %i × %i", (viewBox, w, h) => {
+  expect(renderFigure(drawing(`<svg viewBox="${viewBox}"><rect/></svg>`))).toMatchObject({ w, h });
+});
+
+test.each([
+  "hình tam giác",
+  graph({ ham: [{ f: "1,5x", nhan: "" }] }),
+  graph({ x: [2, 2] }),
+  graph({ trucX: "\u0001" }),
+  drawing('<svg viewBox="0 0 9"><rect/></svg>'),
+  drawing('<svg viewBox="0 0 9 0"><rect/></svg>'),
+  drawing('<svg viewBox="0 0 9 9"><g><path/></g></svg>'),
+  drawing(`<svg viewBox="0 0 9 9"><text>${"&".repeat(3000)}</text></svg>`),
+])("figure %# is refused", (raw) => expect(normalizeFigure(raw)).toBeNull());
+
+test("a table is cut, padded and given back its backslashes", () => {
+  const dong = [["a\tb $\frac{1}{2}\times$"], ...Array(14).fill(Array(10).fill("x".repeat(300)))];
+  const table = normalizeFigure({ kieu: "bang", dong, moTa: "a—b" });
+  expect(table).toEqual({
+    kieu: "bang",
+    dong: [["a\tb $\\frac{1}{2}\\times$", ...Array(7).fill("")], ...Array(11).fill(Array(8).fill("x".repeat(200)))],
+    moTa: "a, b",
+  });
+  expect(normalizeFigure(graph({ trucX: " " }))).toEqual(graph());
+});
