@@ -5,6 +5,8 @@ import { Utf16Text } from "../base/utf16-text.ts";
 import { ExamQuestion } from "./questions.ts";
 import { ExamSetup, MAX_QUESTIONS, prefillFields } from "./setup.ts";
 
+export const MAX_CHANGE_REASON = 500;
+
 /** A question that the AI changed when it solved the exam again. */
 export const VerificationChange = z.strictObject({
   id: QuestionId,
@@ -12,7 +14,7 @@ export const VerificationChange = z.strictObject({
   answer: z.boolean(),
   /** The stem, the options or the marking guide read differently. */
   content: z.boolean(),
-  lyDo: Utf16Text(0, 500),
+  lyDo: Utf16Text(0, MAX_CHANGE_REASON),
 });
 export type VerificationChange = z.infer<typeof VerificationChange>;
 

@@ -15,13 +15,22 @@ export const LESSON_FIGURES_MAX = 6;
 export const ACTIVITY_FIGURES_MAX = 2;
 export const FIGURE_CAPTION_MAX = 120;
 export const STEP_PRODUCT_MAX = 4000;
+/** The longest item of a list, texts of an activity and of a step, and note of a review. */
+export const LESSON_TEXT_LIMITS = {
+  line: 600,
+  mucTieu: 2000,
+  noiDung: 4000,
+  sanPham: 2000,
+  gvHs: 3000,
+  reviewNote: 400,
+};
 /** A generated body of fewer characters is generated once more. */
 export const SHORT_BODY_CHARS = 4500;
 
 /** One row of how an activity is organised. */
 export const ActivityStep = z.strictObject({
   /** What the teacher and the students do. */
-  gvHs: Utf16Text(0, 3000),
+  gvHs: Utf16Text(0, LESSON_TEXT_LIMITS.gvHs),
   /** What comes of it. */
   sanPham: Utf16Text(0, STEP_PRODUCT_MAX),
 });
@@ -42,9 +51,9 @@ export const LessonActivity = z.strictObject({
   phut: z.int().min(0).max(LESSON_MINUTES),
   /** The learning outcomes of the topic that the activity serves. */
   yccd: z.array(z.string().regex(YCCD_CODE_PATTERN)).max(6),
-  mucTieu: Utf16Text(0, 2000),
-  noiDung: Utf16Text(0, 4000),
-  sanPham: Utf16Text(0, 2000),
+  mucTieu: Utf16Text(0, LESSON_TEXT_LIMITS.mucTieu),
+  noiDung: Utf16Text(0, LESSON_TEXT_LIMITS.noiDung),
+  sanPham: Utf16Text(0, LESSON_TEXT_LIMITS.sanPham),
   /** Assigning the task; carrying it out; report and discussion; conclusion and assessment. */
   toChuc: z.tuple([ActivityStep, ActivityStep, ActivityStep, ActivityStep]),
   /** Absent in an activity without figures. */
@@ -52,7 +61,7 @@ export const LessonActivity = z.strictObject({
 });
 export type LessonActivity = z.infer<typeof LessonActivity>;
 
-const lines = (max: number) => z.array(Utf16Text(0, 600)).max(max);
+const lines = (max: number) => z.array(Utf16Text(0, LESSON_TEXT_LIMITS.line)).max(max);
 
 /** Parts may be empty while the plan is being written: the quality gates report them. */
 export const LessonBody = z.strictObject({
@@ -109,7 +118,7 @@ export const ReviewItem = z.strictObject({
   /** The criterion is met. */
   dat: z.boolean(),
   /** What is missing. */
-  ghiChu: Utf16Text(0, 400),
+  ghiChu: Utf16Text(0, LESSON_TEXT_LIMITS.reviewNote),
 });
 export type ReviewItem = z.infer<typeof ReviewItem>;
 
