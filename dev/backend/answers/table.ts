@@ -1,0 +1,28 @@
+/**
+ * What the development backend answers, by skill. An answer is made from its input alone, so it is the same each time,
+ * and it says that it is a demonstration. A skill that has no row here is refused.
+ */
+import type { z } from "zod";
+import { TeachBriefInput } from "#core/teach/brief-skill.ts";
+import { ExamItemsInput, ExamVerifyInput } from "#core/exam/skills.ts";
+import { LessonBodyInput, LessonReviewInput } from "#core/teach/lesson-skills.ts";
+import type { Target } from "../twists.ts";
+import { chatText, ProseReader } from "./assistant.ts";
+import { teachBrief } from "./brief.ts";
+import { examItems, examVerify } from "./exam.ts";
+import { lessonBody, lessonReview } from "./lesson.ts";
+
+type Answer<Input = unknown> = { input: z.ZodType<Input>; write(input: Input): unknown };
+
+const answer = <Input>(input: z.ZodType<Input>, write: (input: Input) => unknown): Answer<Input> => ({ input, write });
+
+export const ANSWERS: Partial<Record<Target, Answer>> = {
+  "k12.exam.items": answer(ExamItemsInput, examItems),
+  "k12.exam.verify": answer(ExamVerifyInput, examVerify),
+  "k12.lesson.body": answer(LessonBodyInput, lessonBody),
+  "k12.lesson.review": answer(LessonReviewInput, lessonReview),
+  "k12.teach.brief": answer(TeachBriefInput, teachBrief),
+};
+
+/** The assistant's answer is a text, as a model would write it; the reader makes the events of the stream from it. */
+export const CHAT_ANSWER = { write: chatText, reader: ProseReader };
