@@ -47,7 +47,12 @@ export function Ledger() {
     },
 
     charge(jobId: string, skillId: string, input: unknown, output: unknown) {
-      const usage = { inputTokens: tokensOf(input), outputTokens: tokensOf(output), cacheWriteTokens: 0, cacheReadTokens: 0 };
+      const usage = {
+        inputTokens: tokensOf(input),
+        outputTokens: tokensOf(output),
+        cacheWriteTokens: 0,
+        cacheReadTokens: 0,
+      };
       calls.push({ jobId, skillId, usage, price: ledger.perCall, booked: !ledger.booksLate });
       return { usage, amount: money(ledger.perCall) };
     },

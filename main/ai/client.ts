@@ -30,8 +30,12 @@ const FREE: CostEstimate = { lower: "0.000000", upper: "0.000000", budgetRemaini
 export function AiClient(
   backend: BackendClient,
   aiSource: () => AiSource,
-  _options: { diag?: DiagnosticsLog; run?: LocalToolRunner } = {},
+  options: { diag?: DiagnosticsLog; run?: LocalToolRunner } = {},
 ): BackendClient {
+  // It brings the prompts and checks of all skills, which a start does not need.
+  const localRoute = async (tool: Exclude<AiSource, "server">) =>
+    (await import("./local/route.ts")).LocalRoute(tool, options);
+
   return {
     ...backend,
     jobUsage: (token: Token, jobId: string) => backend.jobUsage(backendToken(token), jobId),
@@ -40,12 +44,12 @@ export function AiClient(
     async callSkill<Result>(call: SkillCall<Result>) {
       const source = aiSource();
       if (source === "server") return backend.callSkill({ ...call, token: backendToken(call.token) });
-      return { ok: false, code: "LOCAL_AI_MISSING", billed: false };
+      return (await localRoute(source)).callSkill(call);
     },
     async streamChat(call: ChatCall) {
       const source = aiSource();
       if (source === "server") return backend.streamChat({ ...call, token: backendToken(call.token) });
-      return { kind: "refused", code: "LOCAL_AI_MISSING" };
+      return (await localRoute(source)).streamChat(call);
     },
   };
 }

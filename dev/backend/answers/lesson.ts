@@ -55,7 +55,7 @@ const newKnowledge = (name: string, aims: string[], example: Problem): Activity 
       example.steps.join("\n"),
     ],
     [
-      "Một nhóm chụp phiếu, gửi lên bảng tương tác của lớp và trình bày. Các nhóm khác đối chiếu, đặt câu hỏi và bổ sung.",
+      "Một nhóm chụp phiếu, gửi lên bảng tương tác của lớp và trình bày. Các nhóm khác đối chiếu, đặt câu hỏi và bổ sung.\nGV hỏi thêm: bước nào dễ nhầm nhất, và có thể kiểm tra lại kết quả bằng cách nào?",
       `Kết quả cả lớp thống nhất: ${example.right}.`,
     ],
     [
@@ -77,7 +77,7 @@ const practice = (name: string, exercises: Problem[]): Activity => ({
       "HS nhận nhiệm vụ và mở biểu mẫu.",
     ],
     [
-      "HS làm bài cá nhân trong 7 phút. GV xem thống kê đáp số, đến hỗ trợ những HS còn lúng túng.",
+      "HS làm bài cá nhân trong 7 phút. GV xem thống kê đáp số, đến hỗ trợ những HS còn lúng túng.\nHS gặp khó khăn được xem lại ví dụ trong phiếu học tập; HS làm xong sớm tự đặt một bài tương tự để đố bạn.",
       numbered(exercises.map((exercise) => exercise.steps.join(" "))),
     ],
     [
@@ -142,16 +142,21 @@ export function lessonBody(input: LessonBodyInput): LessonBodyOutput {
         chung: [
           "Tự chủ và tự học: tự đọc sách giáo khoa, hoàn thành phần việc của mình trong phiếu học tập.",
           "Giao tiếp và hợp tác: trình bày cách làm trước nhóm, lắng nghe và phản hồi ý kiến của bạn.",
+          "Giải quyết vấn đề và sáng tạo: nêu dự đoán, thử nhiều cách làm và chọn cách phù hợp nhất.",
         ],
         dacThu: [
           `Dùng đúng thuật ngữ của môn ${monTen} khi phát biểu và giải thích nội dung bài “${name}”.`,
           "Nhận ra vấn đề trong một tình huống thực tế, chọn cách giải quyết và kiểm tra lại kết quả.",
         ],
-        so: ["Gửi đáp số qua biểu mẫu trực tuyến; tìm tư liệu trên Internet và ghi rõ nguồn."],
+        so: [
+          "Gửi đáp số qua biểu mẫu trực tuyến; tìm tư liệu trên Internet và ghi rõ nguồn.",
+          "Dùng phần mềm trình chiếu để trình bày và chia sẻ sản phẩm của nhóm một cách an toàn.",
+        ],
       },
       phamChat: [
         "Chăm chỉ: kiên trì làm bài, chủ động hỏi khi chưa hiểu.",
         "Trung thực: báo cáo đúng kết quả của nhóm, chấm chéo khách quan.",
+        "Trách nhiệm: hoàn thành phần việc được giao đúng hạn, giúp bạn trong nhóm cùng hiểu bài.",
       ],
     },
     thietBi: {

@@ -3,8 +3,8 @@
  * and it says that it is a demonstration. A skill that has no row here is refused.
  */
 import type { z } from "zod";
-import { TeachBriefInput } from "#core/teach/brief-skill.ts";
 import { ExamItemsInput, ExamVerifyInput } from "#core/exam/skills.ts";
+import { TeachBriefInput } from "#core/teach/brief-skill.ts";
 import { LessonBodyInput, LessonReviewInput } from "#core/teach/lesson-skills.ts";
 import type { Target } from "../twists.ts";
 import { chatText, ProseReader } from "./assistant.ts";

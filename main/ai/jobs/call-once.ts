@@ -64,7 +64,7 @@ export function CallOnce(needs: CallNeeds, records: JobRecords, wait: Wait) {
   /** Unknown as long as the backend has not told its versions. */
   async function promptVersionOf(skillId: string) {
     if (!usesLocalAi(core)) return server.snapshot().promptVersions?.[skillId];
-    return undefined;
+    return (await import("../skills/registry.ts")).localPromptVersion(skillId);
   }
 
   async function callOnce<Result>(job: LiveJob, token: Token, step: CallStep<Result>): Promise<CallOutcome<Result>> {

@@ -56,10 +56,11 @@ export const FUNCTIONS: ProblemKind[] = [
     steps: [`Hàm số xác định khi $x - ${k} > 0$.`, tex`Vậy tập xác định là $D = (${k}; +\infty)$.`],
   }),
   (k) => ({
-    question: `Cho hàm số $y = x^2 - ${2 * k + 2}x + ${k * k + 2 * k - 3}$ có đồ thị như hình vẽ. Tìm tọa độ đỉnh $I$ của parabol.`.replace(
-      " + 0$",
-      "$",
-    ),
+    question:
+      `Cho hàm số $y = x^2 - ${2 * k + 2}x + ${k * k + 2 * k - 3}$ có đồ thị như hình vẽ. Tìm tọa độ đỉnh $I$ của parabol.`.replace(
+        " + 0$",
+        "$",
+      ),
     right: `$I(${k + 1}; -4)$`,
     wrong: [`$I(${-k - 1}; -4)$`, `$I(-4; ${k + 1})$`, `$I(${k + 1}; 4)$`],
     steps: [
@@ -94,17 +95,13 @@ export const GEOMETRY: ProblemKind[] = [
       `Theo định lí Pythagore, $BC^2 = AB^2 + AC^2 = ${3 * k}^2 + ${4 * k}^2 = ${25 * k * k}$.`,
       `Vậy $BC = ${5 * k}$ cm.`,
     ],
-    figure: drawing(
-      `Tam giác ABC vuông tại A, AB = ${3 * k} cm, AC = ${4 * k} cm`,
-      "M80 22V142H240ZM80 130H92V142",
-      [
-        ["A", 68, 156],
-        ["B", 68, 22],
-        ["C", 252, 150],
-        [`${3 * k} cm`, 52, 88],
-        [`${4 * k} cm`, 160, 161],
-      ],
-    ),
+    figure: drawing(`Tam giác ABC vuông tại A, AB = ${3 * k} cm, AC = ${4 * k} cm`, "M80 22V142H240ZM80 130H92V142", [
+      ["A", 68, 156],
+      ["B", 68, 22],
+      ["C", 252, 150],
+      [`${3 * k} cm`, 52, 88],
+      [`${4 * k} cm`, 160, 161],
+    ]),
   }),
   (k) => ({
     question: tex`Tam giác $ABC$ có $AB = ${k + 3}$, $AC = 8$ và $\widehat{A} = 30^\circ$. Tính diện tích của tam giác.`,

@@ -64,7 +64,10 @@ const aboutTopic = ({ chuDe, yccd }: Topic): ProblemKind[] => [
       "Chọn tư liệu ngắn hơn vì dễ ghi nhớ hơn",
       "Bỏ cả hai tư liệu và viết theo suy đoán của mình",
     ],
-    steps: ["Xác định tác giả, thời điểm và mục đích của từng tư liệu.", "Đối chiếu với sách giáo khoa rồi mới kết luận."],
+    steps: [
+      "Xác định tác giả, thời điểm và mục đích của từng tư liệu.",
+      "Đối chiếu với sách giáo khoa rồi mới kết luận.",
+    ],
   }),
 ];
 

@@ -7,13 +7,11 @@ export const PHYSICS: ProblemKind[] = [
   (k) => ({
     question: `Một vật có khối lượng $${k + 1}$ kg chịu tác dụng của hợp lực $${3 * (k + 1)}$ N. Tính gia tốc của vật.`,
     ...numeric(3, [3 * (k + 1) ** 2, 4 * (k + 1), 2 * (k + 1)], "m/s²"),
-    steps: [
-      tex`Theo định luật II Newton, $a = \dfrac{F}{m}$.`,
-      tex`$a = \dfrac{${3 * (k + 1)}}{${k + 1}} = 3$ m/s².`,
-    ],
+    steps: [tex`Theo định luật II Newton, $a = \dfrac{F}{m}$.`, tex`$a = \dfrac{${3 * (k + 1)}}{${k + 1}} = 3$ m/s².`],
   }),
   (k) => ({
-    question: "Hình vẽ là đồ thị vận tốc – thời gian của một xe chuyển động thẳng. Tính quãng đường xe đi trong $4$ s đầu.",
+    question:
+      "Hình vẽ là đồ thị vận tốc – thời gian của một xe chuyển động thẳng. Tính quãng đường xe đi trong $4$ s đầu.",
     ...numeric(4 * k + 8, [4 * k + 16, 4 * k, k + 4], "m"),
     steps: [
       tex`Từ đồ thị, $v_0 = ${k}$ m/s và $a = \dfrac{\Delta v}{\Delta t} = 1$ m/s².`,
