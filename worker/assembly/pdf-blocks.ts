@@ -1,0 +1,56 @@
+/** Lays out pages of runs, which come from a PDF or from text recognition, into blocks. */
+import type { BoundingBox } from "#core/documents/reading.ts";
+import type { BlockDraft } from "../block-draft.ts";
+import { orderColumns } from "../layout/columns.ts";
+import { type Box, baseFontSize, boxOf, buildFragments, type PageBlock, type TextFragment } from "../layout/fragments.ts";
+import { markPageFurniture } from "../layout/furniture.ts";
+import { buildBlocks } from "../layout/paragraphs.ts";
+import type { ReadPage } from "../read-page.ts";
+import type { RoutedPage } from "./page-route.ts";
+
+export const clampFraction = (value: number) => (value > 0 ? Math.min(1, value) : 0);
+
+const relativeBox = ({ x0, x1, y0, y1 }: Box, { width, height }: ReadPage): BoundingBox => ({
+  x: clampFraction(x0 / width),
+  y: clampFraction(y0 / height),
+  w: clampFraction((x1 - x0) / width),
+  h: clampFraction((y1 - y0) / height),
+});
+
+const fragmentsOf = ({ page, texts, usable }: RoutedPage) =>
+  usable ? buildFragments(page.runs.map((run, index) => ({ ...run, text: texts[index]! }))) : [];
+
+/** The blocks of all pages in reading order, and for each page the number printed on it. */
+export function readPdfBlocks(routed: readonly RoutedPage[]) {
+  const pages = routed.map((each) => ({ ...each, fragments: fragmentsOf(each), height: each.page.height }));
+  const furniture = markPageFurniture(pages);
+  const bodyOf = (fragments: TextFragment[]) => fragments.filter((fragment) => !furniture.has(fragment));
+  const furnitureOf = (fragments: TextFragment[]) =>
+    fragments.flatMap((fragment): PageBlock[] => {
+      const { text, size, bold } = fragment;
+      const type = furniture.get(fragment)?.kind;
+      return type ? [{ type, text, cells: null, box: boxOf([fragment]), size, bold }] : [];
+    });
+  const baseSize = baseFontSize(pages.flatMap(({ fragments }) => bodyOf(fragments)));
+
+  const blocks = pages.flatMap(({ page, fragments, legacyEncoding }) =>
+    [
+      ...furnitureOf(fragments.filter(({ base }) => base < page.height / 2)),
+      ...buildBlocks(orderColumns(bodyOf(fragments), page.width), baseSize),
+      ...furnitureOf(fragments.filter(({ base }) => base >= page.height / 2)),
+    ].map(
+      ({ box, size, ...block }): BlockDraft => ({
+        ...block,
+        pageNo: page.pageNo,
+        bbox: relativeBox(box, page),
+        docxPath: null,
+        source: legacyEncoding ? "pdf_text_converted" : "pdf_text",
+        sizeRatio: size / baseSize,
+        headingLevel: null,
+        joinedToPrevious: false,
+      }),
+    ),
+  );
+  const printedNumbers = pages.map(({ fragments }) => fragments.map((each) => furniture.get(each)?.label).find(Boolean));
+  return { blocks, printedNumbers };
+}

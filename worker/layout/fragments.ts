@@ -1,0 +1,174 @@
+/**
+ * The pieces that a page is laid out from. Runs that share a baseline make a line, and neighbouring runs of a line make
+ * a fragment: a phrase set in one piece, such as a line of a paragraph or of a table's cell. All lengths are points
+ * from the top left of the page; all tolerances are multiples of the font size in question.
+ */
+import type { BlockTableCell } from "#core/documents/reading.ts";
+import type { BlockType } from "#core/documents/vocabulary.ts";
+import type { TextRun } from "../read-page.ts";
+import { normalizeSpaces } from "../text/strings.ts";
+
+export interface Extent {
+  x0: number;
+  x1: number;
+}
+
+export interface Box extends Extent {
+  y0: number;
+  y1: number;
+}
+
+interface Placed {
+  base: number;
+  size: number;
+}
+
+export interface TextFragment extends Extent, Placed {
+  text: string;
+  bold: boolean;
+}
+
+export interface FragmentLine extends Extent, Placed {
+  frags: TextFragment[];
+}
+
+export interface PageBlock {
+  type: BlockType;
+  text: string;
+  cells: BlockTableCell[] | null;
+  box: Box;
+  size: number;
+  bold: boolean;
+}
+
+const SAME_LINE = 0.4;
+/** A wider gap between two runs is a space… */
+const WORD_GAP = 0.15;
+/** …and one wider than this parts two fragments. */
+const MERGE_GAP = 1;
+const OVERLAP_ALLOWANCE = 0.5;
+const SIZE_CHANGE = 0.1;
+const DESCENT = 0.25;
+const DEFAULT_BASE_SIZE = 10;
+
+export const least = <T>(items: readonly T[], valueOf: (item: T) => number) =>
+  items.reduce((found, item) => Math.min(found, valueOf(item)), Number.POSITIVE_INFINITY);
+
+export const greatest = <T>(items: readonly T[], valueOf: (item: T) => number) =>
+  items.reduce((found, item) => Math.max(found, valueOf(item)), Number.NEGATIVE_INFINITY);
+
+export const onSameLine = (a: Placed, b: Placed) => Math.abs(a.base - b.base) <= SAME_LINE * Math.min(a.size, b.size);
+
+export const overlaps = (a: Extent, b: Extent) => a.x0 < b.x1 && b.x0 < a.x1;
+
+export const topOf = ({ base, size }: Placed) => base - size;
+
+/** From the top of the page down, each line from left to right. A line's baseline is that of its highest item. */
+function groupByBaseline<T extends Placed>(items: readonly T[], leftOf: (item: T) => number) {
+  const lines: { base: number; items: T[] }[] = [];
+  for (const item of items.toSorted((a, b) => a.base - b.base || leftOf(a) - leftOf(b))) {
+    const line = lines.at(-1);
+    if (line && onSameLine(line.items[0]!, item)) line.items.push(item);
+    else lines.push({ base: item.base, items: [item] });
+  }
+  for (const line of lines) line.items.sort((a, b) => leftOf(a) - leftOf(b));
+  return lines;
+}
+
+const groupRunsIntoLines = (runs: readonly TextRun[]) =>
+  groupByBaseline(
+    runs.filter(({ text }) => text.trim() !== ""),
+    (run) => run.x,
+  );
+
+export const lineGroups = (fragments: readonly TextFragment[]) =>
+  groupByBaseline(fragments, (fragment) => fragment.x0).map(({ items }) => items);
+
+export function buildFragments(runs: readonly TextRun[]): TextFragment[] {
+  const fragments: TextFragment[] = [];
+  for (const { base, items } of groupRunsIntoLines(runs)) {
+    let open: TextFragment | undefined;
+    for (const { text, x, w, size, bold } of items) {
+      if (open && x - open.x1 <= MERGE_GAP * Math.max(open.size, size)) {
+        open.text += x - open.x1 > WORD_GAP * size ? ` ${text}` : text;
+        open.x1 = Math.max(open.x1, x + w);
+        open.size = Math.max(open.size, size);
+        open.bold &&= bold;
+      } else {
+        open = { text, x0: x, x1: x + w, base, size, bold };
+        fragments.push(open);
+      }
+    }
+  }
+  for (const fragment of fragments) fragment.text = normalizeSpaces(fragment.text);
+  return fragments;
+}
+
+/** Lines of fragments that stand in reading order: one that goes back to the left begins a new line. */
+export function groupIntoLines(fragments: readonly TextFragment[]): FragmentLine[] {
+  const lines: FragmentLine[] = [];
+  for (const fragment of fragments) {
+    const { x0, x1, base, size } = fragment;
+    const line = lines.at(-1);
+    if (line && onSameLine(line, fragment) && x0 >= line.x1 - OVERLAP_ALLOWANCE * size) {
+      line.frags.push(fragment);
+      line.x1 = Math.max(line.x1, x1);
+      line.size = Math.max(line.size, size);
+    } else {
+      lines.push({ frags: [fragment], x0, x1, base, size });
+    }
+  }
+  return lines;
+}
+
+export const boxOf = (fragments: readonly TextFragment[]): Box => ({
+  x0: least(fragments, ({ x0 }) => x0),
+  x1: greatest(fragments, ({ x1 }) => x1),
+  y0: least(fragments, topOf),
+  y1: greatest(fragments, ({ base, size }) => base + DESCENT * size),
+});
+
+export const textOf = (fragments: readonly TextFragment[]) => fragments.map(({ text }) => text).join(" ");
+
+export const allBold = (fragments: readonly TextFragment[]) =>
+  fragments.length > 0 && fragments.every(({ bold }) => bold);
+
+/** The size, to half a point, in which most of the text is set. */
+export function baseFontSize(fragments: readonly TextFragment[]) {
+  const weights = new Map<number, number>();
+  for (const { size, text } of fragments) {
+    const rounded = Math.round(size * 2) / 2;
+    weights.set(rounded, (weights.get(rounded) ?? 0) + text.length);
+  }
+  // A size that rounds to nothing could be the base of no ratio.
+  return [...weights].sort(([sizeA, a], [sizeB, b]) => b - a || sizeA - sizeB)[0]?.[0] || DEFAULT_BASE_SIZE;
+}
+
+function measuredLineText(runs: readonly TextRun[]) {
+  let text = "";
+  let reach = Number.NEGATIVE_INFINITY;
+  let previous: TextRun | undefined;
+  for (const run of runs) {
+    if (!/^\p{M}/u.test(run.text)) {
+      const isApart =
+        previous &&
+        (Math.abs(run.x - reach) > WORD_GAP * run.size ||
+          run.font !== previous.font ||
+          Math.abs(run.size - previous.size) > SIZE_CHANGE * Math.max(run.size, previous.size));
+      if (isApart) text += " ";
+      previous = run;
+    }
+    text += run.text;
+    reach = Math.max(reach, run.x + run.w);
+  }
+  return normalizeSpaces(text);
+}
+
+/**
+ * The text by which a page is measured, from one text for each run. A change of font or size parts words here, so that
+ * the letters of a formula do not spoil the words beside them.
+ */
+export const layoutPageText = (runs: readonly TextRun[], texts: readonly string[]) =>
+  groupRunsIntoLines(runs.map((run, index) => ({ ...run, text: texts[index]! })))
+    .map(({ items }) => measuredLineText(items))
+    .join("\n");
