@@ -2,7 +2,8 @@
 import type { DocumentBlock } from "#core/documents/reading.ts";
 import { PAGE_FURNITURE } from "#core/documents/vocabulary.ts";
 
-export interface BlockDraft extends Pick<DocumentBlock, "pageNo" | "type" | "text" | "cells" | "bbox" | "docxPath" | "source"> {
+export interface BlockDraft
+  extends Pick<DocumentBlock, "pageNo" | "type" | "text" | "cells" | "bbox" | "docxPath" | "source"> {
   /** The font size as a multiple of the body text's. */
   sizeRatio: number | null;
   bold: boolean;

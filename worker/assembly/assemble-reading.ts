@@ -31,7 +31,7 @@ function Ids(documentId: string, drafts: readonly BlockDraft[]) {
 }
 type Ids = ReturnType<typeof Ids>;
 
-function pageRecord(routed: RoutedPage, printedNumber: string | undefined): DocumentPage {
+function pageRecord(routed: RoutedPage, printedNumber: string | null | undefined): DocumentPage {
   const { page, route, status, chars, legacyEncoding } = routed;
   const { pageNo, width, height, slide, imageRatio } = page;
   const label = printedNumber ?? page.label;
@@ -115,7 +115,10 @@ export function assembleReading({ kind, pages }: ReadPages, documentId: string):
       blockId: ids.block(gap.first),
     })),
     orphanBlocks: blocks.filter((block) => block.sectionId === null && !isFurniture(block)).map(({ id }) => id),
-    tableColumnMismatches: findTableColumnMismatches(drafts).map(({ index, ...widths }) => ({ blockId: ids.block(index), ...widths })),
+    tableColumnMismatches: findTableColumnMismatches(drafts).map(({ index, ...widths }) => ({
+      blockId: ids.block(index),
+      ...widths,
+    })),
     stitchPending: pending.map(({ from, to, reason }) => ({ from: ids.block(from), to: ids.block(to), reason })),
   };
   const unresolvedRefs = edges.filter(({ to }) => to === null).length;
@@ -126,7 +129,12 @@ export function assembleReading({ kind, pages }: ReadPages, documentId: string):
     blocks,
     sections: tree.sections.map((section) => sectionRecord(section, ids)),
     nodes: nodes.map((node, index) => ({ ...node, id: ids.node(index), evidence: node.evidence.map(ids.block) })),
-    edges: edges.map((edge) => ({ ...edge, from: idOf(edge.from), to: edge.to && idOf(edge.to), evidence: edge.evidence.map(ids.block) })),
+    edges: edges.map((edge) => ({
+      ...edge,
+      from: idOf(edge.from),
+      to: edge.to && idOf(edge.to),
+      evidence: edge.evidence.map(ids.block),
+    })),
     report: {
       pagesRead,
       pagesTotal: pages.length,

@@ -24,6 +24,18 @@ export function readOfficeBlocks(kind: "docx" | "pptx", { page, texts }: RoutedP
     inContents = isEntry || isContentsTitle(text);
     const type = isEntry ? "list_item" : typeOf(block, text);
     const { pageNo } = page;
-    return { pageNo, type, text, cells, bbox, docxPath, source: kind, sizeRatio, bold, headingLevel, joinedToPrevious: false };
+    return {
+      pageNo,
+      type,
+      text,
+      cells,
+      bbox,
+      docxPath,
+      source: kind,
+      sizeRatio,
+      bold,
+      headingLevel,
+      joinedToPrevious: false,
+    };
   });
 }

@@ -79,7 +79,9 @@ const isLatinWord = (word: string) => /^\p{Script=Latin}+$/u.test(word) && /[aei
 function isPlainLatinText(text: string, syllableRatio: number) {
   if (syllableRatio >= FOREIGN.syllablesBelow) return false;
   const words = vietnameseWords(text);
-  return shareOf(words, hasVietnameseLetter) <= FOREIGN.maxVietnamese && shareOf(words, isLatinWord) >= FOREIGN.minLatin;
+  return (
+    shareOf(words, hasVietnameseLetter) <= FOREIGN.maxVietnamese && shareOf(words, isLatinWord) >= FOREIGN.minLatin
+  );
 }
 
 function judgeText(text: string, { brokenRatio, legacyRatio, syllableRatio }: TextMeasures) {

@@ -2,7 +2,14 @@
 import type { BoundingBox } from "#core/documents/reading.ts";
 import type { BlockDraft } from "../block-draft.ts";
 import { orderColumns } from "../layout/columns.ts";
-import { type Box, baseFontSize, boxOf, buildFragments, type PageBlock, type TextFragment } from "../layout/fragments.ts";
+import {
+  type Box,
+  baseFontSize,
+  boxOf,
+  buildFragments,
+  type PageBlock,
+  type TextFragment,
+} from "../layout/fragments.ts";
 import { markPageFurniture } from "../layout/furniture.ts";
 import { buildBlocks } from "../layout/paragraphs.ts";
 import type { ReadPage } from "../read-page.ts";
@@ -51,6 +58,8 @@ export function readPdfBlocks(routed: readonly RoutedPage[]) {
       }),
     ),
   );
-  const printedNumbers = pages.map(({ fragments }) => fragments.map((each) => furniture.get(each)?.label).find(Boolean));
+  const printedNumbers = pages.map(({ fragments }) =>
+    fragments.map((each) => furniture.get(each)?.label).find(Boolean),
+  );
   return { blocks, printedNumbers };
 }

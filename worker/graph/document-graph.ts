@@ -26,7 +26,8 @@ function registerSections(graph: GraphDraft) {
   const register = (label: string, section: SectionEntry) => graph.register(label, sectionRef(section), section.first);
   for (const section of graph.sections) {
     const { kind, numbering } = section;
-    if (numbering && !UNNAMED_KINDS.includes(kind)) register(kind === "decimal" ? `mục ${numbering}` : numbering, section);
+    if (numbering && !UNNAMED_KINDS.includes(kind))
+      register(kind === "decimal" ? `mục ${numbering}` : numbering, section);
   }
   const [appendix, second] = graph.sections.filter(({ kind }) => kind === "phu_luc");
   if (appendix && !second) register("phụ lục", appendix);
@@ -37,11 +38,17 @@ function legalNodeOf(section: SectionEntry): GraphNode | null {
   const article = chainOf(section).find((each) => each.kind === "dieu");
   if (!article) return null;
   const evidence = [first];
-  const labelOf = (...units: SectionEntry[]) => [...units.map((unit) => unit.numbering!.toLowerCase()), article.numbering].join(" ");
+  const labelOf = (...units: SectionEntry[]) =>
+    [...units.map((unit) => unit.numbering!.toLowerCase()), article.numbering].join(" ");
   if (kind === "dieu") return { kind: "article", label: labelOf(), props: { number }, evidence };
   if (kind === "khoan") return { kind: "clause", label: labelOf(section), props: { number }, evidence };
   if (kind !== "diem") return null;
-  return { kind: "point", label: parent?.kind === "khoan" ? labelOf(section, parent) : labelOf(section), props: {}, evidence };
+  return {
+    kind: "point",
+    label: parent?.kind === "khoan" ? labelOf(section, parent) : labelOf(section),
+    props: {},
+    evidence,
+  };
 }
 
 function addLegalNodes(graph: GraphDraft) {

@@ -92,7 +92,8 @@ export function GraphDraft(blocks: readonly BlockDraft[], { sections, sectionOf 
     register(label: string, ref: GraphRef, block: number) {
       const key = anchorKey(label);
       const anchors = anchorIndex.get(key) ?? [];
-      if (!anchors.some((known) => known.ref.of === ref.of && known.ref.index === ref.index)) anchors.push({ ref, block });
+      if (!anchors.some((known) => known.ref.of === ref.of && known.ref.index === ref.index))
+        anchors.push({ ref, block });
       anchorIndex.set(key, anchors);
     },
   };

@@ -58,7 +58,11 @@ function parseLegalAddress(text: string, position: number): LegalAddress | null 
     address.end = first.end;
     // Only "các Điều 5, 6 và 7" lists articles by their numbers alone.
     if (name === "articles" && !(plural && isFirstLevel && item !== THIS_ARTICLE)) break;
-    for (let more = matchAt(LEVELS[name].further, text, address.end); more; more = matchAt(LEVELS[name].further, text, address.end)) {
+    for (
+      let more = matchAt(LEVELS[name].further, text, address.end);
+      more;
+      more = matchAt(LEVELS[name].further, text, address.end)
+    ) {
       address[name].push(more.groups[1]!);
       address.end = more.end;
     }

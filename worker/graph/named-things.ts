@@ -18,13 +18,16 @@ const captionOf = ({ type, text }: BlockDraft) => (type === "caption" ? parseCap
 const isTableWord = (word: string | undefined) => word?.toLowerCase() === "bảng";
 
 function tablesBeside(blocks: readonly BlockDraft[], caption: number) {
-  const isTable = (index: number) => blocks[index]?.type === "table" && blocks[index].pageNo === blocks[caption]!.pageNo;
+  const isTable = (index: number) =>
+    blocks[index]?.type === "table" && blocks[index].pageNo === blocks[caption]!.pageNo;
   return { above: isTable(caption - 1), below: isTable(caption + 1) };
 }
 
 /** The document's habit, shown by the captions that have a table on one side only. */
 function captionsStandBelow({ blocks, scanned }: GraphDraft) {
-  const sides = scanned.filter(([, block]) => isTableWord(captionOf(block)?.word)).map(([index]) => tablesBeside(blocks, index));
+  const sides = scanned
+    .filter(([, block]) => isTableWord(captionOf(block)?.word))
+    .map(([index]) => tablesBeside(blocks, index));
   return sides.filter(({ above }) => above).length > sides.filter(({ below }) => below).length;
 }
 
@@ -73,7 +76,8 @@ export function addNamedThings(graph: GraphDraft) {
     const to = Number(range[2] ?? from);
     const last = to > from && to - from <= MAX_WEEK_RANGE ? to : from;
     for (let number = from; number <= last; number += 1) {
-      if (!weeks.has(number)) graph.addNode({ kind: "week", label: `Tuần ${number}`, props: { number }, evidence: [index] });
+      if (!weeks.has(number))
+        graph.addNode({ kind: "week", label: `Tuần ${number}`, props: { number }, evidence: [index] });
       weeks.add(number);
     }
   }

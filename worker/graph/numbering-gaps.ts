@@ -37,7 +37,9 @@ export function findNumberingGaps(sections: readonly SectionEntry[], nodes: read
   return [...Map.groupBy(items, ({ series }) => series).values()].flatMap((series) =>
     series.slice(1).flatMap((item, place) => {
       const previous = series[place]!;
-      return follows(previous, item) ? [] : [{ kind: item.kind, after: previous.label, next: item.label, first: item.block }];
+      return follows(previous, item)
+        ? []
+        : [{ kind: item.kind, after: previous.label, next: item.label, first: item.block }];
     }),
   );
 }

@@ -6,7 +6,14 @@ import type { NodeKind } from "#core/documents/vocabulary.ts";
 import { WORD_END } from "../text/markers.ts";
 import { truncateText } from "../text/strings.ts";
 import { type Anchor, anchorKey, type GraphDraft, type GraphRef, MAX_LABEL, scannedText, sectionRef } from "./draft.ts";
-import { findInstrumentName, type LegalAddress, matchAt, parseLegalAddressList, sticky, THIS_ARTICLE } from "./legal-address.ts";
+import {
+  findInstrumentName,
+  type LegalAddress,
+  matchAt,
+  parseLegalAddressList,
+  sticky,
+  THIS_ARTICLE,
+} from "./legal-address.ts";
 import { chainOf, type SectionEntry } from "./sections.ts";
 
 interface Target {
@@ -39,7 +46,8 @@ function documentParts(sections: SectionEntry[]) {
   const lastOfKind = new Map<SectionEntry["kind"], SectionEntry>();
   for (const section of sections.filter(({ kind }) => RESTARTING_KINDS.includes(kind))) {
     const earlier = lastOfKind.get(section.kind);
-    if (earlier && section.number === 1) starts.push(chainOf(section).findLast(({ first }) => first > earlier.first)!.first);
+    if (earlier && section.number === 1)
+      starts.push(chainOf(section).findLast(({ first }) => first > earlier.first)!.first);
     lastOfKind.set(section.kind, section);
   }
   return starts;
@@ -54,7 +62,8 @@ function ReferenceReader(graph: GraphDraft) {
   const children = Map.groupBy(sections, ({ parent }) => parent);
 
   const partOf = (block: number) => partStarts.filter((start) => start <= block).length;
-  const around = (block: number, kind: SectionEntry["kind"]) => chainOf(sectionOf[block]).find((each) => each.kind === kind);
+  const around = (block: number, kind: SectionEntry["kind"]) =>
+    chainOf(sectionOf[block]).find((each) => each.kind === kind);
   const childOf = (section: SectionEntry | undefined, numbering: string) =>
     section && children.get(section)?.find((child) => child.numbering === numbering);
   const nodeOf = (section: SectionEntry | undefined) => (section && legalNodes.get(section)) ?? null;
@@ -67,7 +76,9 @@ function ReferenceReader(graph: GraphDraft) {
     const scoreOf = (anchor: Anchor) =>
       (partOf(anchor.block) === partOf(block) ? SAME_PART_SCORE : 0) +
       chainOf(sectionOf[anchor.block]).filter((section) => chain.includes(section)).length;
-    const [best, second] = anchors.map((anchor) => ({ ...anchor, score: scoreOf(anchor) })).sort((a, b) => b.score - a.score);
+    const [best, second] = anchors
+      .map((anchor) => ({ ...anchor, score: scoreOf(anchor) }))
+      .sort((a, b) => b.score - a.score);
     return best!.score > second!.score ? best!.ref : null;
   }
 
@@ -97,7 +108,9 @@ function ReferenceReader(graph: GraphDraft) {
         return clauses.flatMap((number, index): Target[] => {
           const clause = childOf(article, `Khoản ${Number(number)}`);
           const name = joinNames(`khoản ${number}`, articleName);
-          return index === 0 && points.length > 0 ? pointsOf(clause, name) : [{ name, ref: nodeOf(clause), kind: "clause", unit: "khoản" }];
+          return index === 0 && points.length > 0
+            ? pointsOf(clause, name)
+            : [{ name, ref: nodeOf(clause), kind: "clause", unit: "khoản" }];
         });
       }
       if (points.length > 0) {
@@ -105,7 +118,9 @@ function ReferenceReader(graph: GraphDraft) {
         const clause = meansOwnClause ? around(block, "khoan") : undefined;
         return pointsOf(clause ?? article, joinNames(clause?.numbering?.toLowerCase(), articleName));
       }
-      return [{ name: articleName ?? "Điều này", ref: article ? sectionRef(article) : null, kind: "article", unit: "điều" }];
+      return [
+        { name: articleName ?? "Điều này", ref: article ? sectionRef(article) : null, kind: "article", unit: "điều" },
+      ];
     });
   }
 
@@ -114,7 +129,11 @@ function ReferenceReader(graph: GraphDraft) {
     const end = addresses.at(-1)?.end;
     if (end === undefined) return null;
     const instrument = findInstrumentName(text, end);
-    return { targets: addresses.flatMap((address) => legalTargets(address, block, instrument !== null)), instrument, end };
+    return {
+      targets: addresses.flatMap((address) => legalTargets(address, block, instrument !== null)),
+      instrument,
+      end,
+    };
   }
 
   function structuralReference(text: string, start: number, block: number): Reference | null {
@@ -128,7 +147,8 @@ function ReferenceReader(graph: GraphDraft) {
     return { targets: [target], instrument: findInstrumentName(text, end), end };
   }
 
-  return (text: string, start: number, block: number) => legalReference(text, start, block) ?? structuralReference(text, start, block);
+  return (text: string, start: number, block: number) =>
+    legalReference(text, start, block) ?? structuralReference(text, start, block);
 }
 
 function citeOutside(graph: GraphDraft, block: number, { name, kind, unit }: Target, instrument: string) {

@@ -87,7 +87,8 @@ export function chainOf(section: SectionEntry | null | undefined) {
 
 export const isContentsSection = ({ kind, title }: SectionEntry) => kind === "heading" && isContentsTitle(title);
 
-const isLarger = ({ size: a }: HeadingStyle, { size: b }: HeadingStyle) => a !== null && b !== null && a > LARGER_TYPE * b;
+const isLarger = ({ size: a }: HeadingStyle, { size: b }: HeadingStyle) =>
+  a !== null && b !== null && a > LARGER_TYPE * b;
 
 /** Above zero when the first stands out more. */
 const compareHeadingStyle = (a: HeadingStyle, b: HeadingStyle) =>
@@ -114,9 +115,13 @@ function clauseOpening(block: BlockDraft, stack: OpenSection[]): Opening | null 
 
 /** Closes what a numbered section, or one with a level, ends; gives its rank. */
 function closeForRanked(stack: OpenSection[], { marker, style }: Opening, level: number | null) {
-  const rank = level !== null ? RANKS_PER_LEVEL * level : MARKER_RANKS[marker!.kind] + (marker!.kind === "decimal" ? marker!.depth : 0);
+  const rank =
+    level !== null
+      ? RANKS_PER_LEVEL * level
+      : MARKER_RANKS[marker!.kind] + (marker!.kind === "decimal" ? marker!.depth : 0);
   const outshinesTitles = level === null && rank <= MARKER_RANKS.bai;
-  const ends = (top: OpenSection) => top.rank >= rank || (outshinesTitles && top.by === "style" && isLarger(style, top.style));
+  const ends = (top: OpenSection) =>
+    top.rank >= rank || (outshinesTitles && top.by === "style" && isLarger(style, top.style));
   while (stack.length > 0 && ends(stack.at(-1)!)) stack.pop();
   return rank;
 }
@@ -177,14 +182,16 @@ export function buildSections(blocks: readonly BlockDraft[]): SectionTree {
   for (const [place, index] of body.entries()) {
     const block = blocks[index]!;
     const inContents = stack.length > 0 && isContentsSection(stack.at(-1)!.entry);
-    const isContents = isContentsLine(block.text) || (inContents && staysInContents(block, blocks[body[place + 1] ?? -1]));
+    const isContents =
+      isContentsLine(block.text) || (inContents && staysInContents(block, blocks[body[place + 1] ?? -1]));
     if (!block.joinedToPrevious && !isContents) {
       if (inContents) stack.pop();
       const opening = block.type === "heading" ? headingOpening(block) : clauseOpening(block, stack);
       if (opening?.by === "style") open(opening, closeForStyled(stack, opening.style, body[place - 1]), index);
       else if (opening) open(opening, closeForRanked(stack, opening, block.headingLevel), index);
     }
-    if (stack.length === 0) open({ by: "lead", marker: null, title: LEAD_TITLE, style: styleOf(block, "") }, LEAD_RANK, index);
+    if (stack.length === 0)
+      open({ by: "lead", marker: null, title: LEAD_TITLE, style: styleOf(block, "") }, LEAD_RANK, index);
     sectionOf[index] = stack.at(-1)!.entry;
     for (const { entry } of stack) {
       entry.last = index;

@@ -62,7 +62,8 @@ function sidesAlignLikeTable(lines: Line[], x: number) {
     rightStarts.some((other) => Math.abs(start - other) <= START_TOLERANCE * corner.size),
   ).length;
   return (
-    Math.min(matches, rightStarts.length) >= 2 && matches >= ALIGNED_SHARE * Math.max(leftStarts.length, rightStarts.length)
+    Math.min(matches, rightStarts.length) >= 2 &&
+    matches >= ALIGNED_SHARE * Math.max(leftStarts.length, rightStarts.length)
   );
 }
 

@@ -26,7 +26,11 @@ type Verdict = "joined" | "apart" | StitchReason;
 const SIMILAR_SIZE = 0.15;
 const ROUNDING = 1e-9;
 
-const columnCount = (cells: Cells) => Math.max(0, greatest(cells, ({ col, colSpan }) => col + colSpan));
+const columnCount = (cells: Cells) =>
+  Math.max(
+    0,
+    greatest(cells, ({ col, colSpan }) => col + colSpan),
+  );
 const rowCells = (cells: Cells, row: number) => cells.filter((cell) => cell.row === row).sort((a, b) => a.col - b.col);
 const rowTexts = (cells: Cells, row: number) =>
   JSON.stringify(rowCells(cells, row).map(({ text }) => singleLine(text).toLowerCase()));
@@ -45,7 +49,9 @@ function isContinuationRow(row: Cells, columns: number) {
 
 function bottomCellAt(cells: Cells, column: number) {
   const bottom = greatest(cells, ({ row, rowSpan }) => row + rowSpan);
-  return cells.find((cell) => cell.row + cell.rowSpan === bottom && cell.col <= column && column < cell.col + cell.colSpan);
+  return cells.find(
+    (cell) => cell.row + cell.rowSpan === bottom && cell.col <= column && column < cell.col + cell.colSpan,
+  );
 }
 
 /** Appends the texts of a split row to the cells that they continue; false when one of those is missing. */
@@ -131,7 +137,8 @@ export function findTableColumnMismatches(blocks: readonly BlockDraft[]) {
     if (!cells) return [];
     const widths = new Map<number, number>();
     for (const { row, rowSpan, colSpan } of cells) {
-      for (let covered = row; covered < row + rowSpan; covered += 1) widths.set(covered, (widths.get(covered) ?? 0) + colSpan);
+      for (let covered = row; covered < row + rowSpan; covered += 1)
+        widths.set(covered, (widths.get(covered) ?? 0) + colSpan);
     }
     const expected = columnCount(cells);
     const found = [...widths.values()].find((width) => width !== expected);

@@ -37,7 +37,8 @@ function footnoteReferences(blocks: PageBlock[], baseSize: number) {
 /** The blocks of a page, with the notes at its end typed as footnotes. */
 export function markFootnotes(blocks: PageBlock[], baseSize: number): PageBlock[] {
   const isSmall = ({ size }: PageBlock) => size < FOOTNOTE_SIZE * baseSize;
-  const bodyEnd = blocks.findLastIndex((block) => block.type === "table" || !(isSmall(block) || isRuleLine(block.text))) + 1;
+  const bodyEnd =
+    blocks.findLastIndex((block) => block.type === "table" || !(isSmall(block) || isRuleLine(block.text))) + 1;
   const body = blocks.slice(0, bodyEnd);
   const tail = blocks.slice(bodyEnd);
   if (tail.length === 0 || body.every((block) => block.type === "heading" || isSmall(block))) return blocks;
@@ -45,7 +46,9 @@ export function markFootnotes(blocks: PageBlock[], baseSize: number): PageBlock[
   if (tail.some(({ box }) => box.y0 < bodyBottom)) return blocks;
   const references = footnoteReferences(body, baseSize);
   const lastNote = tail.findLastIndex(({ text }) => !isRuleLine(text));
-  const first = tail.findIndex(({ text }, index) => (isRuleLine(text) ? index < lastNote : references.has(footnoteMark(text))));
+  const first = tail.findIndex(({ text }, index) =>
+    isRuleLine(text) ? index < lastNote : references.has(footnoteMark(text)),
+  );
   if (first < 0) return blocks;
   return blocks.map((block, index) => (index >= bodyEnd + first ? { ...block, type: "footnote" } : block));
 }

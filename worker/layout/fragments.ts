@@ -51,11 +51,11 @@ const SIZE_CHANGE = 0.1;
 const DESCENT = 0.25;
 const DEFAULT_BASE_SIZE = 10;
 
-export const least = <T>(items: readonly T[], valueOf: (item: T) => number) =>
-  items.reduce((found, item) => Math.min(found, valueOf(item)), Number.POSITIVE_INFINITY);
+export const least = <T>(items: readonly T[], measure: (item: T) => number) =>
+  items.reduce((found, item) => Math.min(found, measure(item)), Number.POSITIVE_INFINITY);
 
-export const greatest = <T>(items: readonly T[], valueOf: (item: T) => number) =>
-  items.reduce((found, item) => Math.max(found, valueOf(item)), Number.NEGATIVE_INFINITY);
+export const greatest = <T>(items: readonly T[], measure: (item: T) => number) =>
+  items.reduce((found, item) => Math.max(found, measure(item)), Number.NEGATIVE_INFINITY);
 
 export const onSameLine = (a: Placed, b: Placed) => Math.abs(a.base - b.base) <= SAME_LINE * Math.min(a.size, b.size);
 

@@ -88,7 +88,9 @@ const countPages = (candidates: readonly Candidate[]) => new Set(candidates.map(
 function findPageNumbers(candidates: Candidate[], pageCount: number) {
   const numbers = candidates.flatMap((candidate) => {
     const reading = parsePageNumber(candidate.fragment.text);
-    return reading ? [{ ...candidate, ...reading, sequence: `${reading.roman} ${reading.value - candidate.pageIndex}` }] : [];
+    return reading
+      ? [{ ...candidate, ...reading, sequence: `${reading.roman} ${reading.value - candidate.pageIndex}` }]
+      : [];
   });
   const sequences = Map.groupBy(numbers, ({ sequence }) => sequence);
   const chosen = new Map<number, (typeof numbers)[number]>();
@@ -97,7 +99,8 @@ function findPageNumbers(candidates: Candidate[], pageCount: number) {
       pageCount === 1 && isLone(number) && !number.roman && number.value <= MAX_LONE_PAGE_NUMBER && isOutermost(number);
     if (!number.strong && countPages(sequences.get(number.sequence)!) < 2 && !standsAlone()) continue;
     const held = chosen.get(number.pageIndex);
-    const isBetter = !held || (isLone(number) === isLone(held) ? number.edgeDistance < held.edgeDistance : isLone(number));
+    const isBetter =
+      !held || (isLone(number) === isLone(held) ? number.edgeDistance < held.edgeDistance : isLone(number));
     if (isBetter) chosen.set(number.pageIndex, number);
   }
   return chosen;
@@ -125,7 +128,9 @@ function findRunningLines(candidates: Candidate[], pageNumbers: Map<number, Cand
   const groups = [...Map.groupBy(worded, signatureOf).values()].map((group) =>
     group.filter((candidate) => group.some((other) => repeats(candidate, other))),
   );
-  const outermost = new Set(groups.flat().filter((each) => isOutermost(each, pageNumbers.get(each.pageIndex)?.fragment)));
+  const outermost = new Set(
+    groups.flat().filter((each) => isOutermost(each, pageNumbers.get(each.pageIndex)?.fragment)),
+  );
   const bands = Map.groupBy(outermost, ({ band }) => band);
   return groups.flatMap((group) => {
     if (group.length === 0 || countPages(bands.get(group[0]!.band) ?? []) < minPages) return [];

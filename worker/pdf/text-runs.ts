@@ -1,0 +1,73 @@
+/** Gathers the glyphs of a page into runs: stretches of one font and size that follow each other on one baseline. */
+import type { PDFPageProxy } from "pdfjs-dist";
+import type { TextRun } from "../read-page.ts";
+import { mapSymbolText } from "../text/symbol-fonts.ts";
+import { forEachGlyph, type Setting } from "./glyphs.ts";
+import { matrixOf, type Operator } from "./operators.ts";
+
+/** Gaps between two glyphs, in font sizes. A wider one is a space, even where the file has none… */
+const SPACE_GAP = 0.1;
+/** …and a space that the file has counts unless it is squeezed below this. */
+const SQUEEZED_SPACE = 0.03;
+/** A step further forward, back or off the baseline begins a new run. */
+const MAX_GAP = 0.6;
+const MAX_STEP_BACK = 0.2;
+const MAX_BASELINE_SHIFT = 0.25;
+const SAME_SIZE_POINTS = 0.01;
+
+/** Format characters show nothing, save the soft hyphen: a glyph that is painted for it is a hyphen or a letter. */
+const INVISIBLE = /(?!\u00ad)\p{Cf}/gu;
+const LIGATURE = /[\ufb00-\ufb06]/g;
+
+interface OpenRun {
+  text: string;
+  x: number;
+  y: number;
+  length: number;
+  setting: Setting;
+}
+
+const isSetAlike = (a: Setting, b: Setting) =>
+  a === b ||
+  (a.font.name === b.font.name && Math.abs(a.size - b.size) < SAME_SIZE_POINTS && a.dx * b.dx + a.dy * b.dy > 0.99);
+
+function finish({ text, x, y, length, setting: { font, size } }: OpenRun): TextRun {
+  const letters = text.replace(LIGATURE, (ligature) => ligature.normalize("NFKC"));
+  return { text: mapSymbolText(letters, font.name), x, base: y, w: length, size, font: font.name, bold: font.bold };
+}
+
+export function readTextRuns(page: PDFPageProxy, operators: Operator[]): TextRun[] {
+  const viewport = page.getViewport({ scale: 1 });
+  const runs: OpenRun[] = [];
+  let afterSpace = false;
+
+  forEachGlyph(page, operators, matrixOf(viewport.transform), (unicode, x, y, width, setting) => {
+    const text = unicode.length === 1 && unicode < "\u0300" ? unicode : unicode.replace(INVISIBLE, "");
+    if (text.trim() === "") {
+      afterSpace ||= text !== "";
+      return;
+    }
+    if (!(x + width >= 0 && x <= viewport.width && y >= 0 && y <= viewport.height)) return;
+    const run = runs.at(-1);
+    let space = "";
+    if (run) {
+      const { dx, dy, size } = run.setting;
+      const along = (x - run.x) * dx + (y - run.y) * dy;
+      const shift = Math.abs((y - run.y) * dx - (x - run.x) * dy) / size;
+      const gap = (along - run.length) / size;
+      // A tone mark belongs to the letter before it, whichever font had it and wherever above the letter it is put.
+      const isItsMark = text >= "\u0300" && /^\p{Mn}/u.test(text) && Math.abs(gap) < 1 && shift < 1;
+      const isNear = gap >= -MAX_STEP_BACK && gap <= MAX_GAP && shift <= MAX_BASELINE_SHIFT;
+      if (isNear && !isItsMark && gap > (afterSpace ? SQUEEZED_SPACE : SPACE_GAP)) space = " ";
+      if (isItsMark || (isNear && isSetAlike(run.setting, setting))) {
+        run.text += space + text;
+        run.length = Math.max(run.length, along + width);
+        afterSpace = false;
+        return;
+      }
+    }
+    runs.push({ text: (afterSpace ? space : "") + text, x, y, length: width, setting });
+    afterSpace = false;
+  });
+  return runs.map(finish);
+}
