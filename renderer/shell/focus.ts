@@ -3,6 +3,13 @@
  * `ref`; the heading has `tabIndex={-1}`. The page does not move: who works far down in a list stays there.
  */
 export function focusIfIdle(element: HTMLElement | null) {
-  const holder = document.activeElement;
-  if (!holder || holder === document.body || !holder.isConnected) element?.focus({ preventScroll: true });
+  if (isFocusLost()) element?.focus({ preventScroll: true });
 }
+
+export function isFocusLost() {
+  const holder = document.activeElement;
+  return !holder || holder === document.body || !holder.isConnected;
+}
+
+/** While one is open, the keys of the screen behind it rest. */
+export const hasOpenDialog = () => document.querySelector('[role="dialog"]') !== null;

@@ -8,7 +8,9 @@ export function repeatGuard(event: KeyboardEvent) {
 
 /** Besides, an Enter that only ends a word of an input method presses nothing. */
 export function keyGuard(event: KeyboardEvent) {
-  // Some input methods are known by the key code alone.
-  if (event.nativeEvent.isComposing || event.keyCode === 229) event.preventDefault();
+  if (isComposingKey(event.nativeEvent)) event.preventDefault();
   else repeatGuard(event);
 }
+
+/** Some input methods are known by the key code alone. */
+export const isComposingKey = (event: globalThis.KeyboardEvent) => event.isComposing || event.keyCode === 229;

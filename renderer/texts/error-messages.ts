@@ -8,6 +8,7 @@ import { appTexts } from "./app-texts.ts";
 import { exportCheckLabels } from "./exam-labels.ts";
 import { examMessages } from "./exam-messages.ts";
 import { examFieldName, invalidInputMessage, teachFieldName } from "./field-names.ts";
+import { teachTexts } from "./teach-texts.ts";
 
 type ErrorDetails = Pick<ErrorReply, "params" | "retryAfter">;
 
@@ -73,3 +74,13 @@ const errorMessages: Record<IpcErrorCode, (details: ErrorDetails) => string> = {
 
 /** Takes a failed reply's details; what is missing has a default. */
 export const errorMessage = (code: IpcErrorCode, details: ErrorDetails = {}) => errorMessages[code](details);
+
+const teachErrors: Partial<Record<IpcErrorCode, string>> = {
+  ARTIFACT_NOT_FOUND: teachTexts.teachGone,
+  VERSION_STALE: teachTexts.versionStale,
+  JOB_RUNNING: teachTexts.jobRunning,
+};
+
+/** `errorMessage` for lesson plans and decks. */
+export const teachErrorText = (code: IpcErrorCode, details?: ErrorDetails) =>
+  teachErrors[code] ?? errorMessage(code, details);

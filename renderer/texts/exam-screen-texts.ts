@@ -1,6 +1,6 @@
 /** Labels, hints and states of the exam screens; some serve lesson plans and decks too. Points are passed as text. */
 import { FIRST_EXAM_CODE, MAX_EXAM_CODES } from "#core/artifact/exam-code.ts";
-import { MAX_QUESTIONS } from "#core/exam/setup.ts";
+import { MAX_MATRIX_ROWS, MAX_QUESTIONS } from "#core/exam/setup.ts";
 import { MAX_ITEMS_PER_CALL } from "#core/exam/skills.ts";
 
 export const examScreenTexts = {
@@ -20,6 +20,11 @@ export const examScreenTexts = {
   approvedEditNote: "Phiên bản đã duyệt giữ nguyên; sửa sẽ tạo bản nháp mới.",
   figureRemovedHint: "Đề bài còn nhắc tới hình? Sửa lại cho tự đủ dữ kiện.",
   noteSent: "Gửi cho AI cùng ma trận",
+  topicsLeftOut: (count: number) =>
+    `Ma trận đã đủ ${MAX_MATRIX_ROWS} dòng nên ${count} chủ đề của chương này chưa được thêm. Xoá bớt dòng rồi chọn lại chương.`,
+  setupSaving: "Đang lưu…",
+  setupSaved: "Đã lưu thiết lập",
+  setupUnsaved: "Chưa lưu được",
   estimateUnknown: "Chưa đủ số liệu để ước tính chi phí.",
   estimateOverBudget: "Ước tính vượt phần ngân sách tháng còn lại.",
   jobItems: (part: number, parts: number, attempt: number) =>

@@ -1,0 +1,99 @@
+/** A printable document on the screen: the same elements and the same stylesheet as on the printed page. */
+import "#render/document.css";
+import "./document-fonts.css";
+import { memo, type ReactNode } from "react";
+import type { PrintBlock, PrintDocument, PrintInline, PrintRow, Watermark } from "#core/artifact/print-document.ts";
+import { classList, DRAFT_MARK, optionsClassList, svgDataUrl } from "#render/markup.ts";
+import { classes } from "../kit/classes.ts";
+import { inPlace } from "../kit/in-place.tsx";
+import { mathSpanView } from "./math.tsx";
+
+type Shown = {
+  document: PrintDocument;
+  watermark: Watermark /** Set as an administrative document. */;
+  file?: boolean;
+};
+
+const DocumentView = memo(({ document: { blocks, footer }, watermark: { draft, school }, file = false }: Shown) => (
+  <div className={classes("lx-doc", file && "lx-doc-file")} role="document" aria-label={footer}>
+    {school !== null && (
+      <div className="lx-doc-wm lx-doc-wm-school" aria-hidden="true">
+        {school}
+      </div>
+    )}
+    {draft && <div className="lx-doc-wm lx-doc-wm-draft">{DRAFT_MARK}</div>}
+    {inPlace(blocks, blockView)}
+    {!file && <p className={classList(["small", "center", "muted"], "lx-doc-p")}>{footer}</p>}
+  </div>
+));
+
+export const documentView = (shown: Shown) => <DocumentView {...shown} />;
+
+function blockView(block: PrintBlock): ReactNode {
+  switch (block.t) {
+    case "p":
+      return <p className={classList(block.cls, "lx-doc-p")}>{inlines(block.c)}</p>;
+    case "table":
+      return (
+        <table className={classList(block.cls, "lx-doc-table")}>
+          <colgroup>
+            {inPlace(block.widths, (width) => (
+              <col className={`lx-doc-w${width}`} />
+            ))}
+          </colgroup>
+          {block.head > 0 && <thead>{rows(block.rows.slice(0, block.head), "th")}</thead>}
+          <tbody>{rows(block.rows.slice(block.head), "td")}</tbody>
+        </table>
+      );
+    case "options":
+      return (
+        <div className={optionsClassList(block.cols)}>
+          {inPlace(block.items, (item) => (
+            <div className="lx-doc-option">{inlines(item)}</div>
+          ))}
+        </div>
+      );
+    case "figure":
+      return (
+        <p className="lx-doc-figure">
+          <img alt={block.alt} width={block.w} height={block.h} src={svgDataUrl(block.svg)} />
+        </p>
+      );
+    case "rule":
+    case "break":
+      return <div className={`lx-doc-${block.t}`} />;
+  }
+}
+
+const rows = (list: PrintRow[], Cell: "th" | "td") =>
+  inPlace(list, (row) => (
+    <tr className={classList(row.cls) || undefined}>
+      {inPlace(row.cells, ({ cls, span, c }) => (
+        <Cell className={classList(cls) || undefined} colSpan={span > 1 ? span : undefined}>
+          {inlines(c)}
+        </Cell>
+      ))}
+    </tr>
+  ));
+
+const inlines = (list: PrintInline[]) => inPlace(list, inlineView);
+
+function inlineView(inline: PrintInline): ReactNode {
+  switch (inline.t) {
+    case "text":
+      return inline.s;
+    case "math":
+      return mathSpanView(inline);
+    case "strong":
+      return <strong>{inlines(inline.c)}</strong>;
+    case "em":
+      return <em>{inlines(inline.c)}</em>;
+    case "br":
+      return <br />;
+    case "dots":
+      return <span className="lx-doc-dots">{".".repeat(inline.n)}</span>;
+    case "pages":
+      // The screen has no pages to count.
+      return <span className="lx-doc-pages">..</span>;
+  }
+}

@@ -1,0 +1,55 @@
+/** Formulas, alone and within a text. Typesetting is the dear part of a screen: it is done once for each formula shown. */
+import "katex/dist/katex.min.css";
+import katex from "katex";
+import "katex/contrib/mhchem";
+import "./math.css";
+import { memo } from "react";
+import { splitTextMath } from "#core/artifact/math-spans.ts";
+import { inPlace } from "../kit/in-place.tsx";
+import { examScreenTexts } from "../texts/exam-screen-texts.ts";
+
+function typeset(tex: string, displayMode: boolean) {
+  // A table of its own for each formula: what one of them defines must not reach the next.
+  const macros = { "\\vec": "\\overrightarrow{#1}" };
+  try {
+    return katex.renderToString(tex, { displayMode, macros, throwOnError: true, trust: false, strict: "ignore" });
+  } catch {
+    // The teacher is shown the source, to correct it.
+    return null;
+  }
+}
+
+type Formula = { tex: string; display?: boolean };
+
+const MathSpan = memo(({ tex, display = false }: Formula) => {
+  const html = typeset(tex, display);
+  const fence = display ? "$$" : "$";
+  if (html === null)
+    return (
+      <span className="lx-ex-tex-error" title={examScreenTexts.mathError}>
+        {fence + tex + fence}
+      </span>
+    );
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes its input and trusts no command
+  return <span className="lx-ex-math" dangerouslySetInnerHTML={{ __html: html }} />;
+});
+
+export const mathSpanView = ({ tex, display }: Formula) => <MathSpan tex={tex} display={display} />;
+
+const lines = (text: string) =>
+  inPlace(text.split("\n"), (line, index) => (
+    <>
+      {index > 0 && <br />}
+      {line}
+    </>
+  ));
+
+type MathText = { text: string; className?: string };
+
+const TextMath = memo(({ text, className }: MathText) => (
+  <span className={className}>
+    {inPlace(splitTextMath(text), (run) => (run.kind === "math" ? mathSpanView(run) : lines(run.text)))}
+  </span>
+));
+
+export const textMathView = ({ text, className }: MathText) => <TextMath text={text} className={className} />;

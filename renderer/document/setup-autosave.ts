@@ -1,0 +1,119 @@
+/**
+ * Saves the setup of an exam, a lesson plan or a deck while the teacher types. The form edits a working copy; one save
+ * is in flight at a time, and each names the revision that the one before it made.
+ */
+
+import { useEffect, useState, useSyncExternalStore } from "react";
+import type { CommandReply } from "#core/base/errors.ts";
+import type { ErrorText } from "../shell/use-command-action.ts";
+import { errorMessage } from "../texts/error-messages.ts";
+
+/** Milliseconds after the last change. */
+export const setupAutosaveDelay = 800;
+
+export type SaveBase = { versionId: string; revision: number };
+type Version = { id: string; revision: number };
+type Stored<Setup> = { version: Version; model: { setup: Setup } };
+
+export type AutosaveOptions<Setup> = {
+  save: (setup: Setup, base: SaveBase) => Promise<CommandReply<{ version: Version }>>;
+  onReload: () => void;
+  errorText?: ErrorText;
+};
+
+const baseOf = ({ id, revision }: Version): SaveBase => ({ versionId: id, revision });
+
+export function SetupAutosave<Setup>(
+  first: Stored<Setup>,
+  { save, onReload, errorText = errorMessage }: AutosaveOptions<Setup>,
+) {
+  let shown = { setup: first.model.setup, pending: false, error: null as string | null };
+  let base = baseOf(first.version);
+  /** A change has not been sent. */
+  let dirty = false;
+  /** A save was refused because the version had moved on: the next view replaces the working copy. */
+  let stale = false;
+  let inFlight: Promise<boolean> | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const listeners = new Set<() => void>();
+
+  function show(change: Partial<typeof shown> = {}) {
+    shown = { ...shown, ...change, pending: dirty || inFlight !== null };
+    for (const listener of listeners) listener();
+  }
+
+  async function send() {
+    dirty = false;
+    const reply = await save(shown.setup, base);
+    inFlight = null;
+    if (reply.ok) base = baseOf(reply.data.version);
+    else if (reply.code === "VERSION_STALE") {
+      dirty = false;
+      stale = true;
+      onReload();
+    } else dirty = true;
+    show({ error: reply.ok ? null : errorText(reply.code, reply) });
+    return reply.ok;
+  }
+
+  /** Sends what is pending now. Answers the version that holds it, or null when its save was refused. */
+  async function flushSetupSave(): Promise<SaveBase | null> {
+    clearTimeout(timer);
+    let saved = true;
+    while (inFlight) saved = await inFlight;
+    if (dirty) {
+      inFlight = send();
+      saved = await inFlight;
+    }
+    return saved ? base : null;
+  }
+
+  function scheduleSetupSave(setup: Setup) {
+    dirty = true;
+    clearTimeout(timer);
+    timer = setTimeout(flushSetupSave, setupAutosaveDelay);
+    show({ setup });
+  }
+
+  return {
+    change: scheduleSetupSave,
+    flush: flushSetupSave,
+    /** Saves the setup as it is; of an approved version, that makes a new draft. */
+    saveAsDraft() {
+      if (!inFlight) scheduleSetupSave(shown.setup);
+      return flushSetupSave();
+    },
+    /** Takes in a view that the screen has read. */
+    follow({ version, model }: Stored<Setup>) {
+      const isSameVersion = version.id === base.versionId;
+      // The echo of our own save would take away the blank that the teacher has just typed: the store trims.
+      if (!stale && isSameVersion && version.revision <= base.revision) return;
+      if (stale || !shown.pending) {
+        stale = false;
+        dirty = false;
+        base = baseOf(version);
+        show({ setup: model.setup });
+      } else if (isSameVersion) base = baseOf(version);
+    },
+    shown: () => shown,
+    subscribe(listener: () => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+
+/** For one artifact: the options of the first drawing hold for the form's whole life. Leaving it saves what is pending. */
+export function useSetupAutosave<Setup>(view: Stored<Setup>, options: AutosaveOptions<Setup>) {
+  const [autosave] = useState(() => SetupAutosave(view, options));
+  useEffect(() => autosave.follow(view), [autosave, view]);
+  useEffect(() => {
+    addEventListener("pagehide", autosave.flush);
+    return () => {
+      removeEventListener("pagehide", autosave.flush);
+      autosave.flush();
+    };
+  }, [autosave]);
+  const { change, flush, saveAsDraft } = autosave;
+  return { ...useSyncExternalStore(autosave.subscribe, autosave.shown), change, flush, saveAsDraft };
+}

@@ -1,0 +1,21 @@
+import { useEffect, useEffectEvent } from "react";
+import type { Platform } from "#core/app/session.ts";
+import { hasOpenDialog } from "../shell/focus.ts";
+import { isComposingKey } from "../shell/key-guards.ts";
+
+/** Ctrl+Enter, on a Mac Cmd+Enter, anywhere in the window but in a dialog. Answers the value for `aria-keyshortcuts`. */
+export function useRunShortcut(platform: Platform, run: () => void) {
+  const isMac = platform === "darwin";
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    const isHeld = event.metaKey === isMac && event.ctrlKey !== isMac && !event.altKey && !event.shiftKey;
+    if (event.key !== "Enter" || !isHeld || isComposingKey(event) || hasOpenDialog()) return;
+    event.preventDefault();
+    run();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => handleKey(event);
+    addEventListener("keydown", listener);
+    return () => removeEventListener("keydown", listener);
+  }, []);
+  return isMac ? "Meta+Enter" : "Control+Enter";
+}
