@@ -12,6 +12,13 @@ export const MAX_MATRIX_ROWS = 40;
 export const MAX_CELL_COUNT = 60;
 /** The most questions of an exam, and the most that its verification may change. */
 export const MAX_QUESTIONS = 200;
+export const MAX_ESSAYS = 40;
+export const MAX_CHAPTERS = 20;
+/** The longest name of a chapter or a topic. */
+export const MAX_TOPIC_LENGTH = 200;
+/** The most learning outcomes of one matrix row, and the longest text of one. */
+export const MAX_ROW_OUTCOMES = 40;
+export const MAX_OUTCOME_LENGTH = 2000;
 /** The longest field of the heading printed on exams, lesson plans and decks. */
 export const MAX_HEADER_FIELD = 200;
 /** The longest note that a teacher writes for the AI. */
@@ -47,7 +54,7 @@ export const YccdItem = z.strictObject({
   ma: z
     .string()
     .refine((code) => YCCD_CODE_PATTERN.test(code) || FREE_YCCD_CODE_PATTERN.test(code), "mã YCCĐ không hợp lệ"),
-  text: TrimmedText(2000),
+  text: TrimmedText(MAX_OUTCOME_LENGTH),
 });
 export type YccdItem = z.infer<typeof YccdItem>;
 
@@ -65,18 +72,18 @@ export type ChapterIndex = z.infer<typeof ChapterIndex>;
 /** A topic of the exam. */
 export const MatrixRow = z.strictObject({
   key: RowKey,
-  chuDe: TrimmedText(200),
+  chuDe: TrimmedText(MAX_TOPIC_LENGTH),
   /** Null for a free topic. */
   chuong: ChapterIndex.nullable(),
   cau: CellCounts,
-  yccd: z.array(YccdItem).max(40),
+  yccd: z.array(YccdItem).max(MAX_ROW_OUTCOMES),
 });
 export type MatrixRow = z.infer<typeof MatrixRow>;
 
 export const ExamChapter = z.strictObject({
   /** Null for a chapter that is not from the package. */
   index: ChapterIndex.nullable(),
-  name: TrimmedText(200),
+  name: TrimmedText(MAX_TOPIC_LENGTH),
 });
 export type ExamChapter = z.infer<typeof ExamChapter>;
 
@@ -106,11 +113,11 @@ export const ExamSetup = z
   .strictObject({
     mon: Subject,
     lop: Grade,
-    chuong: z.array(ExamChapter).max(20),
+    chuong: z.array(ExamChapter).max(MAX_CHAPTERS),
     loaiDe: ExamType,
     thoiGian: ExamDuration,
     hinhThuc: ExamForm,
-    soBaiTuLuan: z.int().min(0).max(40),
+    soBaiTuLuan: z.int().min(0).max(MAX_ESSAYS),
     thangDiem: PointsScale,
     /** The share of the multiple-choice questions, and that of the essays. */
     diemTN: Points,

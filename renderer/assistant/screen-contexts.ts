@@ -1,8 +1,12 @@
 /** What the screens without a document tell the assistant about themselves. */
-import type { ProjectList, ProjectRow } from "#core/app/project.ts";
+import type { ActivityRow, ProjectList, ProjectRow } from "#core/app/project.ts";
 import type { Session, UsageView } from "#core/app/session.ts";
 import type { SettingsView } from "#core/app/settings.ts";
+import { truncateText } from "#core/base/plain-text.ts";
 import type { ScreenContext } from "./store.ts";
+
+/** Within `max` UTF-16 units, with "…" where something is left out. */
+export const clipText = (text: string, max: number) => truncateText(text, max, "…");
 
 const withoutProject = { projectId: null, project: null, items: [] };
 
@@ -27,7 +31,15 @@ export const projectLoadingScreenContext = (projectId: string): ScreenContext =>
   commands: ["open_screen"],
 });
 
-export const projectScreenContext = ({ project }: { project: ProjectRow }): ScreenContext => ({
+export const projectScreenContext = ({
+  project,
+  documents,
+}: {
+  project: ProjectRow;
+  activity: ActivityRow[];
+  /** At least one of its documents has been read; absent until that is known. */
+  documents?: boolean;
+}): ScreenContext => ({
   ...projectLoadingScreenContext(project.id),
   project: {
     id: project.id,
@@ -35,6 +47,7 @@ export const projectScreenContext = ({ project }: { project: ProjectRow }): Scre
     aiOff: project.aiOff,
     archived: project.status === "archived",
     level: project.level,
+    documents,
   },
 });
 

@@ -9,6 +9,7 @@ import type { ConversationView } from "#core/assistant/conversation.ts";
 import type { CardCommand } from "#core/assistant/input.ts";
 import type { AssistantScreen } from "#core/base/screen-route.ts";
 import type { Level } from "#core/base/vocabularies.ts";
+import type { CommandInput } from "#core/commands.ts";
 
 /** What a screen tells the assistant about itself. */
 export type ScreenContext = {
@@ -44,6 +45,8 @@ export type AssistantStore = {
   requestFocus(): void;
   /** Makes a conversation current in a project, or on the home screen (null). Without one, the next question starts it. */
   showConversation(projectId: string | null, conversationId: number | null): void;
+  /** Tells of a started job in its project's conversation; with `here`, in the one on screen. */
+  noteJob(job: Omit<CommandInput<"noteJobInChat">, "conversationId" | "route">, options?: { here?: boolean }): void;
 };
 
 export const AssistantContext = createContext<AssistantStore | null>(null);

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Session, UsageView } from "#core/app/session.ts";
 import type { ConversationRow } from "#core/assistant/conversation.ts";
 import { AssistantContext, type AssistantStore, type PanelState } from "../assistant/store.ts";
@@ -21,6 +21,14 @@ vi.mock("../screens/research/ResearchScreen.tsx", () => ({
 const project = fakeProject(1);
 const examHash = `#/projects/${project.id}/exams/${project.id}`;
 
+// Compiled beforehand, the screens that are read on demand come as quickly as in the application.
+beforeAll(() =>
+  Promise.all([
+    import("../screens/workspace/ProjectScreen.tsx"),
+    import("../screens/settings/SettingsScreen.tsx"),
+    import("../screens/exam/ExamScreen.tsx"),
+  ]),
+);
 beforeEach(() => localStorage.clear());
 afterEach(cleanup);
 
@@ -48,6 +56,7 @@ function openShell({
     setPanel: vi.fn(),
     requestFocus: vi.fn(),
     showConversation: vi.fn(),
+    noteJob: vi.fn(),
     ...assistant,
   };
   const shell = (newUsage: UsageView | null) => (
@@ -157,6 +166,7 @@ test("the home screen speaks of no projects only when there are none, and then l
   bridge.handlers.listRecentProjects = () => ({ rows: [] });
   const { getStoreSummary } = bridge.handlers;
   const sentence = "Chưa có dự án nào trên máy này.";
+  await waitFor(() => expect(bridge.inputsOf("getStoreSummary")).toHaveLength(1));
   await userEvent.click(screen.getByRole("button", { name: "Trang chủ" }));
   await waitFor(() => expect(bridge.inputsOf("getStoreSummary").length).toBeGreaterThan(1));
   expect(screen.queryByText(sentence)).toBeNull();

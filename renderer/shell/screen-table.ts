@@ -1,23 +1,18 @@
+/** Home and the projects list come with the start; every other screen is read when it is first opened. */
 import type { ComponentType } from "react";
-import { ExamScreen } from "../screens/exam/ExamScreen.tsx";
 import { HomeScreen } from "../screens/home/HomeScreen.tsx";
 import { ProjectsScreen } from "../screens/projects/ProjectsScreen.tsx";
-import { ResearchScreen } from "../screens/research/ResearchScreen.tsx";
-import { SettingsScreen } from "../screens/settings/SettingsScreen.tsx";
-import { UsageScreen } from "../screens/usage/UsageScreen.tsx";
-import { ProjectScreen } from "../screens/workspace/ProjectScreen.tsx";
-import { DeckScreen } from "../teach/DeckScreen.tsx";
-import { LessonScreen } from "../teach/LessonScreen.tsx";
+import { lazyScreen } from "./lazy-screen.tsx";
 import type { Route, ScreenName } from "./routes.ts";
 
 export const screenTable: Record<ScreenName, ComponentType<{ route: Route }>> = {
   home: HomeScreen,
   projects: ProjectsScreen,
-  project: ProjectScreen,
-  usage: UsageScreen,
-  settings: SettingsScreen,
-  exam: ExamScreen,
-  lesson: LessonScreen,
-  deck: DeckScreen,
-  research: ResearchScreen,
+  project: lazyScreen(async () => (await import("../screens/workspace/ProjectScreen.tsx")).ProjectScreen),
+  usage: lazyScreen(async () => (await import("../screens/usage/UsageScreen.tsx")).UsageScreen),
+  settings: lazyScreen(async () => (await import("../screens/settings/SettingsScreen.tsx")).SettingsScreen),
+  exam: lazyScreen(async () => (await import("../screens/exam/ExamScreen.tsx")).ExamScreen),
+  lesson: lazyScreen(async () => (await import("../teach/LessonScreen.tsx")).LessonScreen),
+  deck: lazyScreen(async () => (await import("../teach/DeckScreen.tsx")).DeckScreen),
+  research: lazyScreen(async () => (await import("../screens/research/ResearchScreen.tsx")).ResearchScreen),
 };

@@ -86,6 +86,20 @@ export function projectHandlers(projects: ProjectRow[], announce: () => void): F
     listProjectActivity: ({ id }) => ({
       rows: [{ id: 1, at: find(id).createdAt, action: "project_create", result: "success" }],
     }),
+    listExams: () => ({ rows: [] }),
+    listTeach: () => ({ rows: [] }),
+    listResearch: () => ({ rows: [] }),
+    listConversations: () => ({ rows: [] }),
+    listDocuments: () => ({ rows: [] }),
+    getProjectSpace: () => ({
+      instructions: "",
+      memory: { text: "", updatedAt: null, refreshing: false },
+      pinned: [],
+      schedules: [],
+    }),
+    getExam() {
+      throw refusal("ARTIFACT_NOT_FOUND");
+    },
     createProject({ level, name }) {
       const created = fakeProject(projects.length, { level, name, updatedAt: new Date().toISOString() });
       projects.unshift(created);

@@ -1,4 +1,252 @@
-import type { Route } from "../../shell/routes.ts";
-import { ProjectInstead } from "../workspace/ProjectInstead.tsx";
+/** The editor of one exam: its bar, its job, and one of the three steps from the matrix to the file. */
+import "../../document/editor.css";
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { SUBJECT_NAMES } from "#core/base/subjects.ts";
+import type { ExamView } from "#core/exam/view.ts";
+import { useAssistant, usePublishScreenContext } from "../../assistant/store.ts";
+import { VersionPill } from "../../document/checks.tsx";
+import { Button } from "../../kit/Button.tsx";
+import { DocumentBar } from "../../kit/DocumentBar.tsx";
+import { EmptyState } from "../../kit/EmptyState.tsx";
+import { ErrorState } from "../../kit/ErrorState.tsx";
+import { Loading } from "../../kit/Loading.tsx";
+import { LoadingSkeleton } from "../../kit/LoadingSkeleton.tsx";
+import { Select } from "../../kit/Select.tsx";
+import { Stepper } from "../../kit/Stepper.tsx";
+import { focusIfIdle, isFocusLost } from "../../shell/focus.ts";
+import { navigate } from "../../shell/navigation.ts";
+import { artifactRoute, projectRoute, type Route, type RouteParams } from "../../shell/routes.ts";
+import { useSession } from "../../shell/session.ts";
+import { useCommandQuery } from "../../shell/use-command-query.ts";
+import { appTexts } from "../../texts/app-texts.ts";
+import { errorMessage } from "../../texts/error-messages.ts";
+import { versionSourceLabels, versionStatusLabels } from "../../texts/exam-labels.ts";
+import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
+import { screenLabels } from "../../texts/labels.ts";
+import { ExamEstimateDialog, type ExamJobRequest } from "../jobs/ExamEstimateDialog.tsx";
+import { ExamJobStatus } from "../jobs/JobStatus.tsx";
+import { isJobRunning, jobTitle } from "../jobs/job-status.ts";
+import { useJobDone } from "../jobs/use-job-done.ts";
+import { WorkLive } from "../jobs/WorkCard.tsx";
+import { ExamExportStep } from "./export/ExamExportStep.tsx";
+import { QuestionsStep } from "./questions/QuestionsStep.tsx";
+import { examLoadingScreenContext, examScreenFacts } from "./screen-facts.ts";
+import { ExamSetupForm } from "./setup/ExamSetupForm.tsx";
 
-export const ExamScreen = ({ route }: { route: Route }) => <ProjectInstead route={route} />;
+const examSteps = ["setup", "questions", "export"] as const;
+type ExamStep = (typeof examSteps)[number];
+
+const examStepHeadings: Record<ExamStep, string> = {
+  setup: "1. Thiết lập",
+  questions: "2. Câu hỏi",
+  export: "3. Xuất",
+};
+
+type Go = (params: Pick<RouteParams, "step" | "v" | "q">, options?: { replace: boolean }) => void;
+
+export function ExamScreen({ route: { params } }: { route: Route }) {
+  const projectId = params.id!;
+  const artifactId = params.examId!;
+  const { data, error, reload } = useCommandQuery(
+    "getExam",
+    { artifactId, versionId: params.v },
+    { domains: ["exams", "jobs"] },
+  );
+  const go: Go = (to, options) => navigate(artifactRoute("exam", projectId, artifactId, to), options);
+
+  // What is gone must not stay on the screen; a read that merely failed leaves the teacher's work where it is.
+  const isGone = error?.code === "ARTIFACT_NOT_FOUND" || error?.code === "VERSION_NOT_FOUND";
+  const exam = isGone ? undefined : data;
+  const step =
+    examSteps.find((known) => known === params.step) ?? (exam?.model.questions.length ? "questions" : "setup");
+  const selected = step === "questions" ? exam?.model.questions.find(({ id }) => id === params.q) : undefined;
+  usePublishScreenContext(exam ? examScreenFacts(exam, selected) : examLoadingScreenContext(projectId));
+
+  const failure = error && !isGone && <ErrorState message={errorMessage(error.code, error)} onRetry={reload} />;
+  if (exam)
+    return (
+      <ExamEditor
+        exam={exam}
+        step={step}
+        v={params.v}
+        selectedId={selected?.id}
+        failure={failure}
+        go={go}
+        reload={reload}
+      />
+    );
+  return (
+    <div className="lx-page lx-stack">
+      <h1 ref={focusIfIdle} tabIndex={-1}>
+        {screenLabels.exam}
+      </h1>
+      {!error && <Loading />}
+      {error?.code === "ARTIFACT_NOT_FOUND" && (
+        <EmptyState
+          sentence={appTexts.examGone}
+          action={<Button onClick={() => navigate(projectRoute(projectId))}>Về dự án</Button>}
+        />
+      )}
+      {error?.code === "VERSION_NOT_FOUND" && (
+        <EmptyState
+          sentence={appTexts.versionGone}
+          action={<Button onClick={() => go({})}>Về phiên bản hiện hành</Button>}
+        />
+      )}
+      {failure}
+    </div>
+  );
+}
+
+function ExamEditor({
+  exam,
+  step,
+  v,
+  selectedId,
+  failure,
+  go,
+  reload,
+}: {
+  exam: ExamView;
+  step: ExamStep;
+  /** The route's version. */
+  v: string | undefined;
+  selectedId: string | undefined;
+  failure: ReactNode;
+  go: Go;
+  reload: () => void;
+}) {
+  const { artifact, version, versions, model, job } = exam;
+  const { online, platform } = useSession();
+  const assistant = useAssistant();
+  const [request, setRequest] = useState<ExamJobRequest | null>(null);
+  useJobDone(job, () => go({ step: "questions" }));
+  const root = useEditorFocus(step, selectedId, `${job?.status} ${version.id} ${request !== null}`);
+
+  const ask = (job: Partial<ExamJobRequest>) =>
+    setRequest({
+      versionId: version.id,
+      revision: version.revision,
+      regenerate: false,
+      retry: false,
+      verifyOnly: false,
+      ...job,
+    });
+
+  function started(jobId: string, { verifyOnly, retry, regenerate }: ExamJobRequest) {
+    const text = jobTitle("exam", { check: verifyOnly, retry, regenerate }, artifact.title);
+    assistant?.noteJob({ projectId: artifact.projectId, loai: "exam", artifactId: artifact.id, jobId, text });
+    setRequest(null);
+    reload();
+  }
+
+  function stepView() {
+    if (step === "setup") {
+      if (!isJobRunning(exam) || job?.verifyOnly) {
+        return <ExamSetupForm exam={exam} online={online} platform={platform} onGenerate={ask} onReload={reload} />;
+      }
+      return (
+        <div className="lx-editor__column">
+          <WorkLive tone="exam">
+            <LoadingSkeleton kind="questions" />
+          </WorkLive>
+        </div>
+      );
+    }
+    if (model.questions.length === 0) return <EmptyState sentence={examScreenTexts.noQuestions} />;
+    if (step === "export") {
+      return <ExamExportStep exam={exam} onOpenQuestion={(q) => go({ step: "questions", v, q })} onReload={reload} />;
+    }
+    return (
+      <QuestionsStep
+        exam={exam}
+        selectedId={selectedId}
+        online={online}
+        onSelect={(q) => go({ step, v, q }, { replace: true })}
+        onEditSetup={() => go({ step: "setup", v })}
+        onRegenerate={() => ask({ regenerate: true })}
+        onReload={reload}
+      />
+    );
+  }
+
+  return (
+    <div ref={root} className="lx-editor">
+      <div className="lx-editor__head">
+        <DocumentBar
+          kind="exam"
+          title={artifact.title}
+          status={<VersionPill status={version.status} />}
+          meta={`v${version.seq} · ${versionSourceLabels[version.source]}`}
+          tools={
+            <Select
+              label="Phiên bản"
+              value={version.id}
+              options={versions.map(({ id, seq, status }) => ({
+                value: id,
+                label: `v${seq} · ${versionStatusLabels[status]}`,
+              }))}
+              onChange={({ target }) => go({ step, v: target.value === versions[0]!.id ? undefined : target.value })}
+            />
+          }
+        >
+          <Stepper<ExamStep>
+            label="Các bước soạn đề"
+            value={step}
+            steps={[
+              { value: "setup", label: "Thiết lập" },
+              { value: "questions", label: "Câu hỏi", count: model.questions.length },
+              { value: "export", label: "Xuất" },
+            ]}
+            onChange={(next) => go({ step: next, v })}
+          />
+        </DocumentBar>
+      </div>
+      <div className="lx-editor__outcome">
+        {failure}
+        <ExamJobStatus
+          exam={exam}
+          compact
+          onRetry={() => ask({ regenerate: job?.regenerate ?? false, retry: true })}
+          onVerify={() => ask({ verifyOnly: true })}
+        />
+      </div>
+      {/* A new element for each step: it begins at its top. */}
+      <div key={step} className="lx-editor__body">
+        <h2 className="ui-unseen" tabIndex={-1} data-step-heading>
+          {examStepHeadings[step]}
+        </h2>
+        {stepView()}
+      </div>
+      {request && (
+        <ExamEstimateDialog
+          {...request}
+          artifactId={artifact.id}
+          subject={`${SUBJECT_NAMES[model.setup.mon]} ${model.setup.lop}`}
+          onStarted={(jobId) => started(jobId, request)}
+          onCancel={() => setRequest(null)}
+        />
+      )}
+    </div>
+  );
+}
+
+/**
+ * What held the focus often goes with the step, the job or the dialog. After a change of `state` the title takes it,
+ * after a change of step the selected question or the step's button. Answers the reference for the editor's element.
+ */
+function useEditorFocus(step: ExamStep, selectedId: string | undefined, state: string) {
+  const root = useRef<HTMLDivElement>(null);
+  const find = (selector: string) => root.current!.querySelector<HTMLElement>(selector);
+  const shown = useRef({ step, state: "" });
+  useEffect(() => {
+    const before = shown.current;
+    shown.current = { step, state };
+    if (before.step !== step && (isFocusLost() || document.activeElement?.matches(":disabled"))) {
+      const card = selectedId ? find(`[data-question="${selectedId}"]`) : null;
+      (card ?? find('[aria-current="step"]') ?? find("[data-step-heading]"))?.focus();
+    }
+    if (before.state !== state) focusIfIdle(find("h1"));
+  });
+  return root;
+}

@@ -1,37 +1,42 @@
 import "./ProjectScreen.css";
 import { useEffect, useState } from "react";
-import type { ActivityRow } from "#core/app/project.ts";
+import type { ArtifactKind } from "#core/artifact/record.ts";
+import type { CommandReply } from "#core/base/errors.ts";
 import type { CommandOutput } from "#core/commands.ts";
 import { projectLoadingScreenContext, projectScreenContext } from "../../assistant/screen-contexts.ts";
 import { usePublishScreenContext } from "../../assistant/store.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
+import { documentKindTiles } from "../../kit/DocumentBar.tsx";
 import { EmptyState } from "../../kit/EmptyState.tsx";
 import { ErrorState } from "../../kit/ErrorState.tsx";
 import { Loading } from "../../kit/Loading.tsx";
 import { Menu } from "../../kit/Menu.tsx";
 import { Pill } from "../../kit/Pill.tsx";
-import { SettingsGroup } from "../../kit/Settings.tsx";
-import { Table, TableCell, TableHead, TableRow } from "../../kit/Table.tsx";
+import { Tile } from "../../kit/Tile.tsx";
 import { callCommand } from "../../shell/bridge.ts";
-import { dateLabel, dateTimeLabel } from "../../shell/dates.ts";
+import { dateLabel } from "../../shell/dates.ts";
 import { focusIfIdle } from "../../shell/focus.ts";
 import { navigate } from "../../shell/navigation.ts";
 import type { Route } from "../../shell/routes.ts";
+import { artifactRoute } from "../../shell/routes.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
+import { NewTeachDialog } from "../../teach/NewTeachDialog.tsx";
 import { appTexts } from "../../texts/app-texts.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
-import { activityActionLabels, levelLabels, projectStatusLabels, screenLabels } from "../../texts/labels.ts";
+import { levelLabels, projectStatusLabels, screenLabels } from "../../texts/labels.ts";
 import { onboardingTexts } from "../../texts/onboarding-texts.ts";
+import { CreateExamDialog } from "../exam/CreateExamDialog.tsx";
 import { DeleteProjectDialog } from "../projects/DeleteProjectDialog.tsx";
 import { noteProjectDeleted } from "../projects/list.ts";
 import { MoreDots } from "../projects/MoreDots.tsx";
 import { ProjectCover } from "../projects/ProjectCover.tsx";
-import { activityResultLabels } from "./items.ts";
+import { ActivityLogDialog } from "./ActivityLogDialog.tsx";
+import { WorkspaceList } from "./WorkspaceList.tsx";
 
 const openProjectsList = () => navigate({ screen: "projects", params: {} });
 
-/** One project: what it is, and what happened in it. */
+/** One project: what it holds, and the ways to make more. */
 export function ProjectScreen({ route }: { route: Route }) {
   const id = route.params.id!;
   const { data, error, reload } = useCommandQuery("getProject", { id }, { domains: ["projects"] });
@@ -39,7 +44,19 @@ export function ProjectScreen({ route }: { route: Route }) {
     // Puts the project first among the recent ones. That this failed is no news: the query says what is wrong.
     callCommand("openProject", { id });
   }, [id]);
-  usePublishScreenContext(data ? projectScreenContext(data) : projectLoadingScreenContext(id));
+  const activity = useCommandQuery("listProjectActivity", { id }, { domains: ["projects"] });
+  const sources = useCommandQuery("listDocuments", { projectId: id }, { domains: ["documents", "projects"] });
+  const documents = sources.data?.rows.some(({ blockCount }) => blockCount > 0);
+  usePublishScreenContext(
+    data
+      ? projectScreenContext({ project: data.project, activity: activity.data?.rows ?? [], documents })
+      : projectLoadingScreenContext(id),
+  );
+
+  function reloadProject() {
+    reload();
+    activity.reload();
+  }
 
   return (
     <div className="lx-page lx-workspace">
@@ -53,7 +70,7 @@ export function ProjectScreen({ route }: { route: Route }) {
         Tất cả dự án
       </Button>
       {data ? (
-        <Workspace {...data} reload={reload} />
+        <Workspace {...data} reload={reloadProject} />
       ) : (
         <>
           <h1 ref={focusIfIdle} tabIndex={-1}>
@@ -78,20 +95,29 @@ export function ProjectScreen({ route }: { route: Route }) {
 function Workspace({ project, impact, reload }: CommandOutput<"getProject"> & { reload: () => void }) {
   const { id, name, status, isSample } = project;
   const isArchived = status === "archived";
-  const activity = useCommandQuery("listProjectActivity", { id }, { domains: ["projects"] });
-  const [deleting, setDeleting] = useState(false);
+  const space = useCommandQuery("getProjectSpace", { id }, { domains: ["projects"] });
+  const [dialog, setDialog] = useState<"delete" | "exam" | "teach" | "log" | null>(null);
+  const closeDialog = () => setDialog(null);
   const [failure, setFailure] = useState<string>();
 
-  async function toggleArchived() {
+  async function act(call: Promise<CommandReply<unknown>>) {
     setFailure(undefined);
-    const reply = await callCommand("setProjectArchived", { id, archived: !isArchived });
+    const reply = await call;
     if (!reply.ok) setFailure(errorMessage(reply.code, reply));
     reload();
+  }
+  const toggleArchived = () => act(callCommand("setProjectArchived", { id, archived: !isArchived }));
+  const pin = (key: string, pinned: boolean) =>
+    act(callCommand("setProjectPinned", { id, key, pinned })).then(space.reload);
+
+  function openSetup(kind: ArtifactKind, created: { projectId: string; artifactId: string }) {
+    closeDialog();
+    navigate(artifactRoute(kind, created.projectId, created.artifactId, { step: "setup" }));
   }
 
   return (
     <>
-      <header className="lx-workspace__head">
+      <header className="lx-workspace__head" data-tour={isSample ? "project-sample" : undefined}>
         <ProjectCover project={project} size="lg" />
         <div className="lx-workspace__about">
           <div className="lx-workspace__title">
@@ -112,7 +138,8 @@ function Workspace({ project, impact, reload }: CommandOutput<"getProject"> & { 
           accessibleLabel={`Thao tác khác với ${name}`}
           items={[
             { id: "archive", label: isArchived ? "Bỏ lưu trữ" : "Lưu trữ", onSelect: toggleArchived },
-            { id: "delete", label: "Xoá dự án", onSelect: () => setDeleting(true) },
+            { id: "log", label: "Nhật ký hoạt động", onSelect: () => setDialog("log") },
+            { id: "delete", label: "Xoá dự án", onSelect: () => setDialog("delete") },
           ]}
         />
       </header>
@@ -129,16 +156,33 @@ function Workspace({ project, impact, reload }: CommandOutput<"getProject"> & { 
         </Banner>
       )}
       {failure && <Banner tone="error">{failure}</Banner>}
-      {activity.data && (
-        <SettingsGroup level={2} title="Nhật ký hoạt động">
-          <ActivityTable rows={activity.data.rows} />
-        </SettingsGroup>
+      <div className="lx-workspace__main">
+        {project.level === "k12" && !isArchived && (
+          <fieldset className="lx-workspace__start" aria-label="Soạn mới trong dự án">
+            <button type="button" onClick={() => setDialog("exam")}>
+              <Tile {...documentKindTiles.exam} />
+              Soạn đề
+            </button>
+            <button type="button" onClick={() => setDialog("teach")}>
+              <Tile {...documentKindTiles.lesson} />
+              Soạn bài dạy
+            </button>
+          </fieldset>
+        )}
+        <WorkspaceList project={project} pinnedKeys={space.data?.pinned ?? []} onPin={pin} />
+      </div>
+      {dialog === "exam" && (
+        <CreateExamDialog projectId={id} onCreated={(exam) => openSetup("exam", exam)} onCancel={closeDialog} />
       )}
-      {deleting && (
+      {dialog === "teach" && (
+        <NewTeachDialog projectId={id} onCreated={(work) => openSetup(work.kind, work)} onCancel={closeDialog} />
+      )}
+      {dialog === "log" && <ActivityLogDialog projectId={id} onClose={closeDialog} />}
+      {dialog === "delete" && (
         <DeleteProjectDialog
           project={project}
           impact={impact}
-          onCancel={() => setDeleting(false)}
+          onCancel={closeDialog}
           onDeleted={() => {
             noteProjectDeleted();
             openProjectsList();
@@ -148,20 +192,3 @@ function Workspace({ project, impact, reload }: CommandOutput<"getProject"> & { 
     </>
   );
 }
-
-const ActivityTable = ({ rows }: { rows: ActivityRow[] }) => (
-  <Table label="Nhật ký hoạt động của dự án" columns="180px 1fr 160px">
-    <TableHead>
-      {"Thời điểm"}
-      {"Hành động"}
-      {"Kết quả"}
-    </TableHead>
-    {rows.map((row) => (
-      <TableRow key={row.id}>
-        <TableCell>{dateTimeLabel(row.at)}</TableCell>
-        <TableCell>{activityActionLabels[row.action]}</TableCell>
-        <TableCell>{activityResultLabels[row.result]}</TableCell>
-      </TableRow>
-    ))}
-  </Table>
-);
