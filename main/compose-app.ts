@@ -10,12 +10,14 @@ import { type SignOutState, sessionCommands } from "./app/session-commands.ts";
 import { settingsCommands } from "./app/settings-commands.ts";
 import type { SignOutHook } from "./app/sign-out.ts";
 import { StandardsPack } from "./exam/standards-pack.ts";
+import { PrintAssets } from "./export/print-assets.ts";
 import { updateFeedUrl } from "./host/addresses.ts";
 import { auditActor, type CoreInputs, createAppCore } from "./host/app-core.ts";
 import { basicCommands } from "./host/basic-commands.ts";
 import { mergeHandlerTables } from "./host/command-host.ts";
 import { setDiagnosticsSink } from "./host/diagnostics.ts";
 import type { Domain } from "./host/domain.ts";
+import { composeSlides } from "./teach/slides/compose.ts";
 import { loadUpdateClient } from "./updates/load-update-client.ts";
 import { updateCommands } from "./updates/update-commands.ts";
 import { UpdateDriver } from "./updates/update-driver.ts";
@@ -59,6 +61,10 @@ export function composeApp(inputs: CoreInputs) {
   join(composeJobs({ core, client, server, connectivity }));
 
   join({ commands: [projectCommands({ core })] });
+
+  const assets = PrintAssets(core);
+
+  join(composeSlides({ core, assets }));
 
   const updateState = createUpdateState({
     appVersion: core.appVersion,

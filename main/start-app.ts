@@ -14,6 +14,7 @@ import { reportOnConsole } from "./host/diagnostics.ts";
 import { answerCommands, sendChange, sendStreamEvent } from "./host/page-channel.ts";
 import type { Account, OsEncryption } from "./host/secrets.ts";
 import type { ShellServices } from "./host/shell-services.ts";
+import { textBoxScript } from "./teach/slides/page-scripts.ts";
 import { openDeckCheckWindow } from "./windows/deck-check-window.ts";
 import { DeckDocStore } from "./windows/deck-docs.ts";
 import type { OpenHiddenWindow } from "./windows/hidden-window.ts";
@@ -77,7 +78,7 @@ export async function startApp(
     showSaveDialog: desktop.showSaveDialog,
     showOpenDialog: desktop.showOpenDialog,
     showItemInFolder: (path) => void desktop.showInFolder(path).catch(() => {}),
-    ...PrintServices({ open: desktop.openHiddenWindow, textBoxScript: () => "[]" }),
+    ...PrintServices({ open: desktop.openHiddenWindow, textBoxScript }),
     openPageWindow: openPageWindow(desktop.openHiddenWindow, join(import.meta.dirname, "../pages/index.html")),
     openDeckCheckWindow: openDeckCheckWindow(desktop.openHiddenWindow),
     // The library that reads pictures is large, and few starts need it.

@@ -16,7 +16,17 @@ export const SlideTextBox = z.looseObject({
   align: z.enum(["l", "ctr", "r", "just"]),
   nowrap: Flag,
   runs: z.array(
-    z.looseObject({ t: z.string(), px: z.number(), color: z.string(), font: z.string(), b: Flag, i: Flag, br: Flag }),
+    z.looseObject({
+      t: z.string(),
+      px: z.number(),
+      color: z.string(),
+      font: z.string(),
+      b: Flag,
+      i: Flag,
+      br: Flag,
+      /** Raised or lowered, as an exponent or an index is. */
+      shift: z.enum(["sup", "sub"]).optional().catch(undefined),
+    }),
   ),
 });
 export type SlideTextBox = z.infer<typeof SlideTextBox>;

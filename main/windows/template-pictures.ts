@@ -10,7 +10,7 @@ import {
   MAX_LOGO_URL,
   stripImageMetadata,
   tooManyPixels,
-} from "../teach/picture.ts";
+} from "../teach/templates/picture.ts";
 
 /** The decoder takes a fifth of a second to load, and most starts never need it. */
 const decoder = async (picture: Uint8Array) => (await import("sharp")).default(picture);

@@ -1,0 +1,55 @@
+/** What the keyboard, the presenter's remote and the mouse do to a deck. */
+import { isEditing } from "./editing.ts";
+import { around, post } from "./page.ts";
+import { answer, OPTION } from "./quiz.ts";
+import type { Stage } from "./stage.ts";
+
+const NEXT_KEYS = ["ArrowRight", "PageDown", " ", "Spacebar", "ArrowDown"];
+const PREVIOUS_KEYS = ["ArrowLeft", "PageUp", "ArrowUp"];
+const PRESS_KEYS = ["Enter", " ", "Spacebar"];
+
+const SLIDER = "input[type=range]";
+
+const isTyping = (event: Event) =>
+  around(event, "input, textarea, select") !== null || (event.target as Partial<HTMLElement>).isContentEditable;
+
+export function listenForClicks() {
+  document.addEventListener("click", (event) => {
+    const option = around(event, OPTION);
+    if (option && !isEditing()) answer(option);
+  });
+  // To follow a link would put the browser's error page in the place of the deck.
+  for (const type of ["click", "auxclick"]) {
+    window.addEventListener(type, (event) => around(event, "a, area") && event.preventDefault(), { capture: true });
+  }
+}
+
+function moveFor(key: string, stage: Stage) {
+  if (NEXT_KEYS.includes(key)) return stage.next;
+  if (PREVIOUS_KEYS.includes(key)) return stage.prev;
+  if (key === "Home") return () => stage.go(0);
+  return key === "End" ? () => stage.go(stage.slides.length - 1) : undefined;
+}
+
+export function listenForKeys(stage: Stage, { presenting }: { presenting: boolean }) {
+  document.addEventListener("keydown", (event) => {
+    const { key, ctrlKey, metaKey, altKey } = event;
+    if (event.defaultPrevented || ctrlKey || metaKey || altKey) return;
+    if (key === "Escape") {
+      if (presenting && (!isTyping(event) || around(event, SLIDER))) post({ lx: "exit", n: stage.index() });
+      return;
+    }
+    if (isTyping(event)) return;
+    if (PRESS_KEYS.includes(key)) {
+      const option = around(event, OPTION);
+      if (option) event.preventDefault();
+      if (option && !isEditing()) answer(option);
+      if (option || around(event, "button, a, summary")) return;
+    }
+    const move = moveFor(key, stage);
+    if (move) event.preventDefault();
+    move?.();
+  });
+  // A slider that was dragged would keep the keys, and the remote would move it instead of the slides.
+  if (presenting) document.addEventListener("pointerup", (event) => around(event, SLIDER)?.blur());
+}

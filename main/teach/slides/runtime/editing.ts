@@ -1,0 +1,110 @@
+/** The teacher edits a slide's texts where they stand. The page only reports an edit; its host stores it. */
+import type * as Frame from "#core/teach/deck-frame.ts";
+import { editableHtml } from "./markup.ts";
+import { all, around, inFrame, post } from "./page.ts";
+import type { Stage } from "./stage.ts";
+
+/** The contract's own module would bring its schemas into every page; the type keeps the two numbers the same. */
+const INLINE_TEXT_MAX: typeof Frame.INLINE_TEXT_MAX = 4000;
+
+const TEXT = "[data-lx-t]";
+
+const EDITING_STYLE = `
+.lx-dang-sua ${TEXT} { cursor: text; user-select: text }
+.lx-dang-sua ${TEXT}:hover { outline: 2px dashed rgba(0,0,0,.35); outline-offset: 4px }
+.lx-dang-sua ${TEXT}[contenteditable="true"] { outline: 2px solid #2f7d4f; outline-offset: 4px }`;
+
+let editing = false;
+/** `shown` brings a cancelled edit back; `stored` tells whether a committed one changed anything. */
+let edit: { element: HTMLElement; shown: string; stored: string } | undefined;
+
+export const isEditing = () => editing;
+
+function placeCaret(element: HTMLElement, { clientX, clientY }: MouseEvent) {
+  const clicked = document.caretPositionFromPoint(clientX, clientY);
+  const inFormula = clicked?.offsetNode.parentElement?.closest(".lx-tex");
+  const selection = getSelection();
+  if (clicked && !inFormula && element.contains(clicked.offsetNode))
+    selection?.collapse(clicked.offsetNode, clicked.offset);
+  else selection?.collapse(element, element.childNodes.length);
+}
+
+function begin(element: HTMLElement, click: MouseEvent) {
+  if (edit?.element === element) return;
+  end("commit");
+  edit = { element, shown: element.innerHTML, stored: editableHtml(element) };
+  element.contentEditable = "true";
+  if (!element.hasAttribute("tabindex")) element.tabIndex = -1;
+  // A formula moves and is deleted as one piece.
+  for (const formula of all(element, ".lx-tex")) formula.contentEditable = "false";
+  post({ lx: "dang-sua", on: true });
+  element.focus();
+  placeCaret(element, click);
+}
+
+function end(how: "commit" | "cancel") {
+  if (!edit) return;
+  const { element, shown, stored } = edit;
+  edit = undefined;
+  for (const each of [element, ...all(element, ".lx-tex")]) each.removeAttribute("contenteditable");
+  const html = editableHtml(element);
+  const isTooLong = html.length > INLINE_TEXT_MAX;
+  const id = element.closest(".lx-slide")?.id;
+  if (how === "cancel" || isTooLong) element.innerHTML = shown;
+  if (how === "commit" && id) {
+    if (isTooLong) post({ lx: "qua-dai", id });
+    else if (html !== stored) post({ lx: "text", id, t: Number(element.dataset.lxT), html });
+  }
+  post({ lx: "dang-sua", on: false });
+}
+
+/** The browser's own command, because the teacher's undo knows of no other way to insert. */
+const insertText = (text: string) => document.execCommand("insertText", false, text);
+
+function onKeyDown(event: KeyboardEvent) {
+  const element = edit?.element;
+  // An input method ends a word with these keys.
+  if (!element || event.isComposing) return;
+  if (event.key === " " && element.closest("button")) {
+    // A button takes the space bar for a press, also while its text is edited.
+    event.preventDefault();
+    insertText(" ");
+  } else if (event.key === "Enter" && event.shiftKey) {
+    event.preventDefault();
+    document.execCommand("insertLineBreak");
+  } else if (event.key === "Enter" || event.key === "Escape") {
+    event.preventDefault();
+    end(event.key === "Enter" ? "commit" : "cancel");
+    element.blur();
+  }
+}
+
+function onPaste(event: ClipboardEvent) {
+  if (!edit) return;
+  event.preventDefault();
+  const text = event.clipboardData?.getData("text/plain").replace(/\s+/g, (gap) => (/[\r\n]/.test(gap) ? " " : gap));
+  if (text) insertText(text);
+}
+
+function setEditing(on: boolean) {
+  editing = on;
+  document.documentElement.classList.toggle("lx-dang-sua", on);
+  if (!on) end("commit");
+}
+
+/** For the editor's page: from now on its host chooses the slide, and allows or forbids editing. */
+export function obeyHost(stage: Stage) {
+  document.head.append(Object.assign(document.createElement("style"), { textContent: EDITING_STYLE }));
+  window.addEventListener("message", ({ source, data }) => {
+    if (!inFrame || source !== window.parent) return;
+    if (data?.lx === "go" && typeof data.n === "number") stage.go(data.n);
+    if (data?.lx === "sua") setEditing(data.on === true);
+  });
+  document.addEventListener("click", (event) => {
+    const text = around(event, TEXT);
+    if (editing && text) begin(text, event);
+  });
+  document.addEventListener("focusout", ({ target }) => target === edit?.element && end("commit"));
+  document.addEventListener("keydown", onKeyDown, { capture: true });
+  document.addEventListener("paste", onPaste);
+}
