@@ -3,6 +3,7 @@ import "katex/contrib/mhchem";
 import { expect, test } from "vitest";
 import { SUBJECT_NAMES, type Subject } from "#core/base/subjects.ts";
 import { ExamItemsOutput } from "#core/exam/skills.ts";
+import { DECK_KNOWLEDGE_SLIDES, type DeckOutlineOutput } from "#core/teach/deck-skills.ts";
 import { SHORT_BODY_CHARS } from "#core/teach/lesson-model.ts";
 import { lookupSkill } from "#main/ai/skills/registry.ts";
 import type { Target } from "../twists.ts";
@@ -65,4 +66,42 @@ test.each([
   ["làm slide thật đẹp", { vietLai: "", chuDe: "", thieu: ["mon", "lop", "noi_dung"] }],
 ])("the brief of: %s", (cau, brief) => {
   expect(answerOf("k12.teach.brief", { loai: "lesson", cau })).toMatchObject(brief);
+});
+
+const TEMPLATE = { mau: ["#c00000", "#101820"], phong: { tieuDe: "Arial", than: "Arial" }, coLogo: true, coNen: false };
+
+test.each([
+  ["k12.deck", null],
+  ["k12.deck2", null],
+  ["k12.deck2", TEMPLATE],
+] as const)("the deck of %s is planned, written and edited, with the template %o", (family, mau) => {
+  const lesson = {
+    mon: "toan",
+    monTen: "Toán",
+    lop: 10,
+    chuong: "Một",
+    chuDe: "Hai",
+    tenBai: "A < B",
+    yccd: [],
+    ghiChu: "",
+  };
+  const onKit = family === "k12.deck2";
+  const wish = { soSlide: DECK_KNOWLEDGE_SLIDES, quiz: [3, 4, 2, 1], giaoAn: null, ...(onKit && { loi: null }) };
+  const { giaoDien, slides } = answerOf(`${family}.outline`, { ...lesson, ...wish, mau }) as DeckOutlineOutput;
+  const deck = { ...lesson, giaoDien, mau, ...(onKit && { coChu: "thuong" }) };
+  const written = slides.map((_, at) =>
+    answerOf(`${family}.slide`, { ...deck, danBai: slides, viTri: at + 1, yeuCau: null, truoc: null, loi: null }),
+  );
+  expect(
+    textsOf(written)
+      .join("")
+      .match(/data-lx-cau/g),
+  ).toHaveLength(10);
+
+  const danBai = slides.map(({ y, hinh, tuongTac, ghiChu, ...line }) => (onKit ? { ...line, noi: undefined } : line));
+  const open = { ...deck, danBai: JSON.parse(JSON.stringify(danBai)), viTri: 2, slide: written[1], lichSu: [] };
+  const edits = ["Sao thế?", "Thêm ví dụ", "Đổi màu", "Viết lại cả bộ"].map((yeuCau) =>
+    answerOf(`${family}.edit`, { ...open, yeuCau }),
+  );
+  expect(edits).toMatchObject([{ phamVi: "khong" }, { phamVi: "slide" }, { phamVi: "bo" }, { phamVi: "bo" }]);
 });

@@ -5,10 +5,19 @@
 import type { z } from "zod";
 import { ExamItemsInput, ExamVerifyInput } from "#core/exam/skills.ts";
 import { TeachBriefInput } from "#core/teach/brief-skill.ts";
+import {
+  DeckEditInput,
+  DeckOutlineInput,
+  DeckSlideInput,
+  Kieu2EditInput,
+  Kieu2OutlineInput,
+  Kieu2SlideInput,
+} from "#core/teach/deck-skills.ts";
 import { LessonBodyInput, LessonReviewInput } from "#core/teach/lesson-skills.ts";
 import type { Target } from "../twists.ts";
 import { chatText, ProseReader } from "./assistant.ts";
 import { teachBrief } from "./brief.ts";
+import { deck2Edit, deck2Outline, deck2Slide, deckEdit, deckOutline, deckSlide } from "./deck/skills.ts";
 import { examItems, examVerify } from "./exam.ts";
 import { lessonBody, lessonReview } from "./lesson.ts";
 
@@ -21,6 +30,12 @@ export const ANSWERS: Partial<Record<Target, Answer>> = {
   "k12.exam.verify": answer(ExamVerifyInput, examVerify),
   "k12.lesson.body": answer(LessonBodyInput, lessonBody),
   "k12.lesson.review": answer(LessonReviewInput, lessonReview),
+  "k12.deck.outline": answer(DeckOutlineInput, deckOutline),
+  "k12.deck.slide": answer(DeckSlideInput, deckSlide),
+  "k12.deck.edit": answer(DeckEditInput, deckEdit),
+  "k12.deck2.outline": answer(Kieu2OutlineInput, deck2Outline),
+  "k12.deck2.slide": answer(Kieu2SlideInput, deck2Slide),
+  "k12.deck2.edit": answer(Kieu2EditInput, deck2Edit),
   "k12.teach.brief": answer(TeachBriefInput, teachBrief),
 };
 
