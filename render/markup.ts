@@ -1,8 +1,10 @@
 /** What the printed page and the view on the screen write alike, so that `document.css` fits both. */
-import type { PrintClass } from "#core/artifact/print-document.ts";
+import type { PrintClass, Watermark } from "#core/artifact/print-document.ts";
 
 /** Stands across every page of an export that is not clean. */
 export const DRAFT_MARK = "VELMORA";
+
+export const NO_WATERMARK: Watermark = { draft: false, school: null };
 
 /** The class attribute of an element: its base class, when it has one, then its class words. */
 export const classList = (cls: PrintClass[], base?: string) =>

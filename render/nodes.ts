@@ -19,6 +19,18 @@ export const em = (...content: Content[]): PrintInline => ({ t: "em", c: inlines
 export const br: PrintInline = { t: "br" };
 export const dots = (n: number): PrintInline => ({ t: "dots", n });
 
+/** Room for a signature between a title and a name. */
+export const SIGNATURE_SPACE = [br, br, br, br];
+
+export const joinLines = (lines: PrintInline[][]) => lines.flatMap((line, at) => (at > 0 ? [br, ...line] : line));
+
+/** The text in capitals; formulas stay as they are. */
+export const upperCased = (content: PrintInline[]): PrintInline[] =>
+  content.map((node) => {
+    if (node.t === "text") return textRun(node.s.toLocaleUpperCase("vi"));
+    return node.t === "strong" || node.t === "em" ? { t: node.t, c: upperCased(node.c) } : node;
+  });
+
 export const paragraph = (cls: PrintClass[], ...content: Content[]): PrintBlock => ({
   t: "p",
   cls,
@@ -42,19 +54,17 @@ export const table = (cls: PrintClass[], widths: number[], head: number, rows: P
   rows,
 });
 
-/** `n` widths that sum to 100; the last takes what the division leaves. */
-export function splitPercent(n: number) {
-  const each = Math.floor(100 / n);
-  return Array.from({ length: n }, (_, column) => (column < n - 1 ? each : 100 - each * (n - 1)));
+/** `n` widths that sum to `whole`; the last takes what the division leaves. */
+export function splitPercent(n: number, whole = 100) {
+  const each = Math.floor(whole / n);
+  return Array.from({ length: n }, (_, column) => (column < n - 1 ? each : whole - each * (n - 1)));
 }
 
 /** The nodes of a text that may hold TeX and line feeds. */
 export const textToInlines = (text: string): PrintInline[] =>
   splitTextMath(dashToComma(text)).flatMap((run): PrintInline[] => {
     if (run.kind === "math") return [{ t: "math", tex: run.tex, ...(run.display && { display: true }) }];
-    return run.text
-      .split("\n")
-      .flatMap((line, index) => [...(index > 0 ? [br] : []), ...(line ? [textRun(line)] : [])]);
+    return joinLines(run.text.split("\n").map((line) => (line ? [textRun(line)] : [])));
   });
 
 /** The plain text of nodes: a formula gives its TeX, and what has no text one blank. */

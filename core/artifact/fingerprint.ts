@@ -23,12 +23,15 @@ export const sameData = (a: unknown, b: unknown) => canonicalJson(a) === canonic
 const FNV_OFFSET_BASIS = 2_166_136_261;
 const FNV_PRIME = 16_777_619;
 
-/** FNV-1a of the text's UTF-8 bytes, as an unsigned 32-bit integer. */
-export function fnv1a32(text: string) {
+/** FNV-1a of bytes or wider units, as an unsigned 32-bit integer. */
+export function fnv1a32OfUnits(units: Iterable<number>) {
   let hash = FNV_OFFSET_BASIS;
-  for (const byte of utf8.encode(text)) hash = Math.imul(hash ^ byte, FNV_PRIME);
+  for (const unit of units) hash = Math.imul(hash ^ unit, FNV_PRIME);
   return hash >>> 0;
 }
+
+/** FNV-1a of the text's UTF-8 bytes. */
+export const fnv1a32 = (text: string) => fnv1a32OfUnits(utf8.encode(text));
 
 /** Eight hexadecimal digits that tell whether a record is still what it was. */
 export const fingerprintOf = (record: unknown) => fnv1a32(canonicalJson(record)).toString(16).padStart(8, "0");

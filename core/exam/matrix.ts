@@ -45,16 +45,19 @@ export function essayPlan({ hinhThuc, matrix, soBaiTuLuan, diemTL }: ExamSetup) 
 
 export type EssayPlanGroup = Cell & { chuDe: string; count: number };
 
-/** The plan as the setup form tells it: one entry for the essays of each cell. */
-export function essayPlanGroups(setup: ExamSetup) {
+/** One entry for each run of essays in the same cell. */
+export function essayGroups(matrix: Matrix, essays: readonly Cell[]) {
   const groups: EssayPlanGroup[] = [];
-  for (const { row, mucDo } of essayPlan(setup)) {
+  for (const { row, mucDo } of essays) {
     const last = groups.at(-1);
     if (last && isInCell(last)({ row, mucDo })) last.count += 1;
-    else groups.push({ row, chuDe: setup.matrix.find(({ key }) => key === row)?.chuDe ?? row, mucDo, count: 1 });
+    else groups.push({ row, chuDe: matrix.find(({ key }) => key === row)?.chuDe ?? row, mucDo, count: 1 });
   }
   return groups;
 }
+
+/** The plan as the setup form tells it. */
+export const essayPlanGroups = (setup: ExamSetup) => essayGroups(setup.matrix, essayPlan(setup));
 
 /** Matrices to fill with one click: so many questions, spread over the levels by these percentages. */
 export const matrixPresets = [

@@ -1,0 +1,21 @@
+/** The markers by which an answer cites a block of a source, "[b:" block id "]", in every form that a model writes them. */
+
+const GAP = String.raw`[ \t]*`;
+const WORD_START = String.raw`(?<![\p{L}\p{N}])`;
+const ID_SO_FAR = String.raw`[\da-f:p-]*`;
+
+/** With or without its brackets, with stray blanks, in any letter case. */
+const LOOSE_CITATION_MARKER = String.raw`(?:\[${GAP}|${WORD_START})b${GAP}:${GAP}[\da-f-]*:?${GAP}p\d{1,3}${GAP}:${GAP}b\d{1,5}${GAP}\]?`;
+
+/** The start of a marker, at the end of a text that is still being written or was cut off. */
+const PARTIAL_CITATION_MARKER = `(?:${[
+  String.raw`\[${GAP}(?:b${GAP}(?::${GAP}${ID_SO_FAR})?)?`,
+  String.raw`\(${GAP}b${GAP}:${GAP}${ID_SO_FAR}`,
+  String.raw`${WORD_START}b:[\da-f-]{4}${ID_SO_FAR}`,
+].join("|")})$`;
+
+const EVERY_MARKER = new RegExp(GAP + LOOSE_CITATION_MARKER, "giu");
+const LAST_PARTIAL_MARKER = new RegExp(GAP + PARTIAL_CITATION_MARKER, "iu");
+
+/** The text for a reader who cannot follow a citation: without the markers and the blanks before them. */
+export const stripCitationMarkers = (text: string) => text.replace(EVERY_MARKER, "").replace(LAST_PARTIAL_MARKER, "");

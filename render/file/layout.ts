@@ -1,0 +1,133 @@
+/** Sets a file that the assistant wrote as an administrative document: head, title, body, signatures. */
+import type { PrintBlock, PrintClass, PrintDocument, PrintInline } from "#core/artifact/print-document.ts";
+import { truncateText } from "#core/base/plain-text.ts";
+import { joinLines, paragraph, textRun, upperCased } from "../nodes.ts";
+import { type DirectiveName, type FileBlock, readFileBlocks } from "./blocks.ts";
+import { inlineWithMath, MAX_INLINES } from "./inline.ts";
+import { type FileHead, fileHeaderBlocks, fileSignatureBlocks, type SignatureGroup } from "./official-parts.ts";
+import { fileTableLayout } from "./table.ts";
+
+type Directive = Extract<FileBlock, { kind: "directive" }>;
+
+export const UNNAMED_FILE = "Tài liệu";
+const MAX_BLOCKS = 5000;
+const MAX_FOOTER = 100;
+const MAX_ITEM_DEPTH = 4;
+const ITEM_INDENT = "\u00a0".repeat(4);
+
+/** A line with a blank to fill in would be pulled apart if it were justified. */
+const FORM_LINE = /\.{4}|_{4}|…{2}/;
+
+const isDirective =
+  (...names: DirectiveName[]) =>
+  (block: FileBlock | undefined): block is Directive =>
+    block?.kind === "directive" && names.includes(block.name);
+
+const isHeadField = isDirective("org", "number", "date", "nation");
+const isSubject = isDirective("subject");
+const isSignaturePart = isDirective("date", "sign", "recipients");
+const isTitle = (block: FileBlock) => block.kind === "heading" && block.level === 1;
+
+const lastText = (directives: Directive[], wanted: DirectiveName) =>
+  directives.findLast(({ name, text }) => name === wanted && text)?.text ?? null;
+
+/** The fields of the head stand before the title or, without one, before anything else. */
+function splitHead(blocks: FileBlock[]) {
+  const titleAt = blocks.findIndex(isTitle);
+  const bodyAt = titleAt >= 0 ? titleAt : blocks.findIndex((block) => !isHeadField(block));
+  const before = bodyAt >= 0 ? blocks.slice(0, bodyAt) : blocks;
+  const fields = before.filter(isHeadField);
+  const head: FileHead = {
+    org: lastText(fields, "org"),
+    number: fields.findLast(({ name }) => name === "number")?.text ?? null,
+    date: lastText(fields, "date"),
+    nation: fields.some(({ name }) => name === "nation"),
+  };
+  return { head, body: blocks.filter((block, at) => at >= before.length || !isHeadField(block)) };
+}
+
+const limited = (cls: PrintClass[], content: PrintInline[]) => paragraph(cls, ...content.slice(0, MAX_INLINES));
+const linesParagraph = (cls: PrintClass[], lines: string[]) => limited(cls, joinLines(lines.map(inlineWithMath)));
+const subjectLine = (text: string) => linesParagraph(["center", "bold"], [text]);
+
+function titleBlocks(title: string, subject: string, { org, nation }: FileHead): PrintBlock[] {
+  return [
+    paragraph(["title"], ...upperCased(inlineWithMath(title))),
+    ...(subject ? [subjectLine(subject)] : []),
+    org || nation || subject ? { t: "rule" } : paragraph([]),
+  ];
+}
+
+function signatureGroup(directives: Directive[]): SignatureGroup {
+  const texts = (wanted: DirectiveName) =>
+    directives.filter(({ name, text }) => name === wanted && text).map(({ text }) => text);
+  return {
+    signs: texts("sign"),
+    recipients: texts("recipients").join("; ") || null,
+    date: lastText(directives, "date"),
+  };
+}
+
+function directiveBlocks({ name, text }: Directive): PrintBlock[] {
+  if (name === "cut") return [paragraph(["cut"])];
+  if (name === "break") return [{ t: "break" }];
+  if (!text) return [];
+  return [name === "subject" ? subjectLine(text) : linesParagraph(["justify", "indent"], [text])];
+}
+
+function bodyBlocks(block: FileBlock): PrintBlock[] {
+  switch (block.kind) {
+    case "heading":
+      return [linesParagraph(block.level <= 2 ? ["section", "indent"] : ["label", "italic", "indent"], [block.text])];
+    case "para": {
+      const isForm = block.lines.some((line) => FORM_LINE.test(line));
+      return [linesParagraph(isForm ? ["indent"] : ["justify", "indent"], block.lines)];
+    }
+    case "quote":
+      return [linesParagraph(["italic", "justify", "indent"], block.lines)];
+    case "item": {
+      const mark = block.mark === "-" && block.depth > 0 ? "+" : block.mark;
+      const lead = textRun(`${ITEM_INDENT.repeat(Math.min(block.depth, MAX_ITEM_DEPTH))}${mark} `);
+      return [limited(["justify", "indent"], [lead, ...inlineWithMath(block.text)])];
+    }
+    case "table":
+      return [fileTableLayout(block.rows)];
+    case "rule":
+      return [{ t: "rule" }];
+    case "directive":
+      return directiveBlocks(block);
+  }
+}
+
+export function fileDocumentBlocks(text: string) {
+  const { head, body } = splitHead(readFileBlocks(text));
+  const title = body.find(isTitle);
+  const printed = fileHeaderBlocks(head);
+  let next = 0;
+  const takeIf = (wanted: typeof isSubject) => {
+    const block = body[next];
+    if (!wanted(block)) return undefined;
+    next += 1;
+    return block;
+  };
+
+  while (next < body.length && printed.length < MAX_BLOCKS) {
+    const signatures: Directive[] = [];
+    for (let part = takeIf(isSignaturePart); part; part = takeIf(isSignaturePart)) signatures.push(part);
+    if (signatures.length > 0) {
+      printed.push(...fileSignatureBlocks(signatureGroup(signatures)));
+      continue;
+    }
+    const block = body[next++]!;
+    if (block === title && block.kind === "heading")
+      printed.push(...titleBlocks(block.text, takeIf(isSubject)?.text ?? "", head));
+    else printed.push(...bodyBlocks(block));
+  }
+  return printed.slice(0, MAX_BLOCKS);
+}
+
+export function fileDocument(name: string, text: string): PrintDocument {
+  const blocks = fileDocumentBlocks(text);
+  const footer = truncateText(name.trim(), MAX_FOOTER) || UNNAMED_FILE;
+  return { kind: "lesson", code: null, footer, blocks: blocks.length > 0 ? blocks : [paragraph([])] };
+}

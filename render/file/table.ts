@@ -1,0 +1,70 @@
+/** A table of a file that the assistant wrote, set for paper, and the rules of its look that a worksheet shares. */
+import { range, sum } from "#core/base/lists.ts";
+import { codePointLength } from "#core/base/text.ts";
+import { cell, joinLines, row, table } from "../nodes.ts";
+import { isFormula } from "./formula.ts";
+import { inlineWithMath, MAX_INLINES } from "./inline.ts";
+
+/** The only way to break a line inside a cell of a Markdown table. */
+export const BREAK_TAG = /<br\s*\/?>/gi;
+
+/** A number, a date or a word: a column of them is centred. */
+export const isShortValue = (text: string) => /^[\p{L}\p{N} .,%/+:-]{0,8}$/u.test(text);
+
+export const isTotalRow = (cells: string[]) =>
+  /^(?:tổng|cộng|trung bình|bình quân)(?:[\s:]|$)/i.test(cells.find(Boolean)?.replace(/[*_]/g, "") ?? "");
+
+/** At most so many rows and columns, every row as long as the longest. */
+export function rectangular(rows: string[][], maxRows: number, maxColumns: number) {
+  const kept = rows.slice(0, maxRows);
+  const columns = range(Math.min(maxColumns, Math.max(1, ...kept.map((cells) => cells.length))));
+  return { columns, grid: kept.map((cells) => columns.map((column) => cells[column] ?? "")) };
+}
+
+const MAX_ROWS = 500;
+const MAX_COLUMNS = 20;
+/** A longer text wraps, and asks for no more width than one of this length. */
+const MAX_MEASURED = 40;
+/** A column of longer texts can wrap, and shares what the others leave. */
+const NARROW_LENGTH = 14;
+/** The least percentage of such a column. */
+const WIDE_MINIMUM = 18;
+
+const textLength = (text: string) => Math.min(MAX_MEASURED, codePointLength(text.replace(/[*_`$]/g, "")));
+
+/** In percent of a line of 165 mm, at 2.3 mm a character and 8 mm of padding. */
+const naturalWidth = (length: number) => (2.3 * length + 8) / 1.65;
+
+function exactWidths(lengths: number[]) {
+  const wide = lengths.filter((length) => length > NARROW_LENGTH);
+  const narrowWidth = sum(lengths.filter((length) => length <= NARROW_LENGTH).map(naturalWidth));
+  if (wide.length > 0 && narrowWidth <= 100 - WIDE_MINIMUM * wide.length) {
+    const share = (length: number) => ((100 - narrowWidth) * length) / sum(wide);
+    return lengths.map((length) => (length > NARROW_LENGTH ? share(length) : naturalWidth(length)));
+  }
+  const whole = sum(lengths.map(naturalWidth));
+  return lengths.map((length) => (naturalWidth(length) * 100) / whole);
+}
+
+/** Whole percentages that sum to 100; the widest column takes the difference. */
+function wholeWidths(exact: number[]) {
+  const widths = exact.map((width) => Math.max(1, Math.floor(width)));
+  while (sum(widths) !== 100) widths[widths.indexOf(Math.max(...widths))]! += Math.sign(100 - sum(widths));
+  return widths;
+}
+
+const cellContent = (text: string) => joinLines(text.split(BREAK_TAG).map(inlineWithMath)).slice(0, MAX_INLINES);
+
+export function fileTableLayout(rows: string[][]) {
+  const { columns, grid } = rectangular(rows, MAX_ROWS, MAX_COLUMNS);
+  // Paper cannot compute: a formula's cell is left to be filled in by hand.
+  const texts = grid.map((cells) => cells.map((text) => (isFormula(text) ? "" : text)));
+  const lengths = columns.map((column) => Math.max(2, ...texts.map((cells) => textLength(cells[column]!))));
+  const centred = columns.map((column) => texts.slice(1).every((cells) => isShortValue(cells[column]!)));
+  const printedRow = (cells: string[], at: number) =>
+    row(
+      cells.map((text, column) => cell(cellContent(text), at === 0 || centred[column] ? ["center"] : [])),
+      at === 0 ? ["head"] : isTotalRow(cells) ? ["total"] : [],
+    );
+  return table(["steps"], wholeWidths(exactWidths(lengths)), 1, texts.map(printedRow));
+}
