@@ -1,0 +1,137 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, expect, test } from "vitest";
+import { EXPORT_CHECK_CODES, type ExamExportView } from "#core/exam/export.ts";
+import { exportDocuments, exportParts } from "#core/exam/layout.ts";
+import { defaultCodeOptions } from "#core/exam/shuffle.ts";
+import type { ExamView } from "#core/exam/view.ts";
+import { choice, examSetup, matrixOf } from "#core/testing/exam.ts";
+import { useRoute } from "../../shell/navigation.ts";
+import { artifactRoute, formatRoute } from "../../shell/routes.ts";
+import { SessionContext } from "../../shell/session.ts";
+import { installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
+import { fakeExam, fakeJob } from "../../testing/fake-exam.ts";
+import { fakeSession } from "../../testing/fake-projects.ts";
+import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
+import { ExamScreen } from "./ExamScreen.tsx";
+
+afterEach(cleanup);
+
+const Screen = () => <ExamScreen route={useRoute()} />;
+const button = (name: string | RegExp) => screen.findByRole<HTMLButtonElement>("button", { name });
+const field = (name: string) => screen.findByRole<HTMLInputElement>("textbox", { name });
+
+function open(exam: ExamView, step?: string) {
+  let options = defaultCodeOptions(exam.model.setup);
+  const exportView = (): ExamExportView => ({
+    options,
+    saved: false,
+    exportedWith: null,
+    layout: 2,
+    documents: exportDocuments(2),
+    parts: exportParts(2, options),
+    checks: EXPORT_CHECK_CODES.map((code) => ({ code, result: "pass", units: 1, codes: [], fields: [], diff: 0 })),
+  });
+  const bridge = installFakeBridge({
+    getExam: () => exam,
+    saveExamSetup: () => exam,
+    saveQuestion: () => exam,
+    listExamSubjects: () => ({ subjects: [], standards: exam.standards }),
+    getCurriculum: () => ({ chapters: [] }),
+    getExamExport: exportView,
+    saveExamExportOptions(input) {
+      options = input.options;
+      return exportView();
+    },
+    previewExam: ({ part }) => ({
+      document: { kind: "code", code: 101, footer: `Tờ ${part}`, blocks: [] },
+      watermark: { draft: true, school: null },
+    }),
+  });
+  history.replaceState(null, "", formatRoute(artifactRoute("exam", exam.project.id, exam.artifact.id, { step })));
+  render(
+    <SessionContext value={fakeSession}>
+      <Screen />
+    </SessionContext>,
+  );
+  return bridge;
+}
+
+const written = { questions: [choice("q1")] };
+
+test("a job that ends well leads to the questions; one that was over before leaves the step alone", async () => {
+  const bridge = open(fakeExam(written, { job: fakeJob([], { status: "done" }) }), "setup");
+  await button("Sinh câu hỏi");
+  bridge.handlers.getExam = () => fakeExam(written, { job: fakeJob([]) });
+  act(() => bridge.emit("jobs"));
+  await screen.findByRole("region", { name: "Xem trước" });
+  bridge.handlers.getExam = () => fakeExam(written, { job: fakeJob([], { status: "done" }) });
+  act(() => bridge.emit("jobs"));
+  await screen.findByRole("article", { name: "Câu 1" });
+});
+
+test("an exam that is deleted under the screen does not stay on it", async () => {
+  const bridge = open(fakeExam(written));
+  await screen.findByRole("article");
+  bridge.handlers.getExam = () => {
+    throw refusal("ARTIFACT_NOT_FOUND");
+  };
+  act(() => bridge.emit("exams"));
+  await button("Về dự án");
+});
+
+test("leaving the setup saves what was typed last", async () => {
+  const bridge = open(fakeExam());
+  fireEvent.change(await field("Chủ đề 1, số câu Thông hiểu"), { target: { value: "9a9" } });
+  fireEvent.click(await button("3. Xuất"));
+  await screen.findByText(examScreenTexts.noQuestions);
+  expect(bridge.inputsOf("saveExamSetup").map(({ setup }) => setup.matrix[0]!.cau)).toEqual([[1, 60, 0, 0]]);
+});
+
+test("a deleted row hands the focus to its neighbour, and to a cell where questions hold that one", async () => {
+  open(
+    fakeExam({ ...written, setup: examSetup({ matrix: matrixOf([1, 0, 0, 0], [0, 0, 0, 0], [0, 0, 0, 0]) }) }),
+    "setup",
+  );
+  await userEvent.click(await button("Xoá dòng Chủ đề 2"));
+  expect(document.activeElement).toBe(await button("Xoá dòng Chủ đề 3"));
+  await userEvent.keyboard("{Enter}");
+  expect(document.activeElement).toBe(await field("Chủ đề 1, số câu Nhận biết"));
+});
+
+test("a question under the teacher's hands survives a reload; another topic clears its anchor", async () => {
+  const bridge = open(fakeExam({ ...written, setup: examSetup({ matrix: matrixOf([1, 0, 0, 0], [0, 0, 0, 0]) }) }));
+  await userEvent.click(await button("Sửa Câu 1"));
+  fireEvent.change(await field("Đề bài"), { target: { value: "Đề mới" } });
+  await act(async () => bridge.emit("exams"));
+  await userEvent.selectOptions(screen.getByRole("combobox", { name: "Chủ đề" }), "f2");
+  await userEvent.click(await button("Lưu"));
+  expect(bridge.inputsOf("saveQuestion")[0]!.question).toMatchObject({ deBai: "Đề mới", row: "f2", yccdMa: null });
+});
+
+test("a number of codes is saved only when valid, at the latest when the dialog closes; a refusal takes it back", async () => {
+  const bridge = open(
+    fakeExam({ ...written, setup: examSetup({ matrix: matrixOf([1, 0, 0, 0]), soMaDe: 4 }) }),
+    "export",
+  );
+  const type = async (value: string) => fireEvent.change(await field("Số mã đề"), { target: { value } });
+  await userEvent.click(await button("Mã 104"));
+  await userEvent.click(await button("Xuất"));
+  await type("35");
+  expect((await button("Xuất PDF")).getAttribute("aria-disabled")).toBe("true");
+  await type("2");
+  fireEvent.click(screen.getByRole("button", { name: "Đóng" }));
+  await screen.findByRole("document", { name: "Tờ 101" });
+  expect(bridge.inputsOf("saveExamExportOptions").map(({ options }) => options.soMaDe)).toEqual([2]);
+
+  bridge.handlers.saveExamExportOptions = () => {
+    throw refusal("STORE_FAILED");
+  };
+  await userEvent.click(await button("Xuất"));
+  await type("9");
+  await userEvent.tab();
+  await screen.findByRole("alert");
+  const count = await field("Số mã đề");
+  await waitFor(() => expect(count.value).toBe("2"));
+});

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { range } from "#core/base/lists.ts";
+import type { CurriculumChapter } from "#core/exam/curriculum-view.ts";
+import { type CellCounts, type ExamSetup, MatrixRow } from "#core/exam/setup.ts";
+import { examSetup, matrixOf } from "#core/testing/exam.ts";
+import { fakeExam } from "../../../testing/fake-exam.ts";
+import { examMessages } from "../../../texts/exam-messages.ts";
+import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
+import { changeSubjectGrade, freeRow, generateRefusal, parsePoints, toggleChapter } from "./edits.ts";
+
+const chapter = (index: number, topics: number): CurriculumChapter => ({
+  index,
+  name: `Chương ${index}`,
+  topics: range(topics).map((at) => ({
+    index: at + 1,
+    key: `c${index}t${at + 1}`,
+    name: "Bài",
+    hint: [1, 0, 0, 0],
+    yccd: [],
+  })),
+});
+const keys = ({ matrix }: ExamSetup) => matrix.map(({ key }) => key);
+
+test("chapters stand in the curriculum's order before the typed rows, and replace a typed chapter", () => {
+  const typed = examSetup({ matrix: matrixOf([1, 0, 0, 0]), chuong: [{ index: null, name: "Tự đặt" }] });
+  const { setup } = toggleChapter(toggleChapter(typed, chapter(10, 1), true).setup, chapter(2, 2), true);
+  expect(keys(setup)).toEqual(["c2t1", "c2t2", "c10t1", "f1"]);
+  expect(setup.chuong.map(({ index }) => index)).toEqual([2, 10]);
+  expect(keys(toggleChapter(setup, chapter(2, 2), false).setup)).toEqual(["c10t1", "f1"]);
+  expect(keys(changeSubjectGrade(setup, "vatly", 11))).toEqual(["f1"]);
+});
+
+test("a chapter that does not fit takes no typed row away", () => {
+  const matrix = matrixOf(...range(38).map((): CellCounts => [1, 0, 0, 0]));
+  const { setup, leftOut } = toggleChapter(examSetup({ matrix }), chapter(1, 5), true);
+  expect(keys(setup)).toEqual(["c1t1", "c1t2", ...matrix.map(({ key }) => key)]);
+  expect(leftOut).toBe(3);
+});
+
+test("a typed topic can always be stored, however much was pasted", () => {
+  const row = freeRow(matrixOf([0, 0, 0, 0]), " Thống kê ", `\n${"a".repeat(3000)}\n${"ý\n".repeat(50)}`);
+  expect(MatrixRow.parse(row)).toMatchObject({
+    key: "f2",
+    chuDe: "Thống kê",
+    yccd: { length: 40, 0: { ma: "tudo.f2.1" } },
+  });
+});
+
+test.each([
+  ["7,5", 750],
+  ["7.05", 705],
+  [" 10 ", 1000],
+  ["7,", 700],
+  ["7,255", null],
+  ["", null],
+  ["-1", null],
+])("points typed as %j", (text, points) => expect(parsePoints(text)).toBe(points));
+
+test("offline, a problem of the setup is told first", () => {
+  const exam = fakeExam();
+  expect(generateRefusal(exam, examSetup(), false)?.text).toBe(examMessages.matrixEmpty);
+  expect(generateRefusal(exam, exam.model.setup, false)?.text).toBe(examScreenTexts.offlineGenerate);
+  expect(generateRefusal(exam, exam.model.setup, true)).toBeNull();
+});
