@@ -1,10 +1,15 @@
 import { useEffect, useState } from "react";
 import type { Session, UsageView } from "#core/app/session.ts";
 import { Banner } from "../kit/Banner.tsx";
+import { appTexts } from "../texts/app-texts.ts";
+import { ChooseAiSourceButton, lacksAiSource } from "./ai-lock.tsx";
 import { budgetAlert, offlineBannerText, showOnce } from "./notices.ts";
 import type { Route } from "./routes.ts";
 
-/** That the network is gone, as long as it is; and on the home screen, once a month for each level, the AI budget. */
+/**
+ * That no AI source is set up or the network is gone, as long as it is so; and on the home screen, once a month for each
+ * level, the AI budget.
+ */
 export function ShellBanners({ route, session, usage }: { route: Route; session: Session; usage: UsageView | null }) {
   const atHome = route.screen === "home";
   const alert = atHome ? budgetAlert(usage) : null;
@@ -18,11 +23,18 @@ export function ShellBanners({ route, session, usage }: { route: Route; session:
     if (!atHome) setShownKey(undefined);
   }, [atHome]);
 
-  const offline = offlineBannerText(session);
+  // Where the source is chosen, the screen says so itself.
+  const noSource = lacksAiSource(session) && route.params.tab !== "ai";
+  const offline = lacksAiSource(session) ? null : offlineBannerText(session);
   const budget = alert && alert.key === shownKey ? alert.text : null;
-  if (!offline && !budget) return null;
+  if (!noSource && !offline && !budget) return null;
   return (
     <div className="lx-banners">
+      {noSource && (
+        <Banner tone="info" action={<ChooseAiSourceButton />}>
+          {appTexts.noAiSource}
+        </Banner>
+      )}
       {offline && <Banner tone="warning">{offline}</Banner>}
       {budget && <Banner tone="warning">{budget}</Banner>}
     </div>

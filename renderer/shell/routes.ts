@@ -23,7 +23,8 @@ export const SEARCH_MAX = 200;
 const QUERIES = {
   home: {},
   usage: {},
-  settings: {},
+  /** `tab`: one other than the first. */
+  settings: { tab: oneOf("account", "ai", "usage") },
   projects: {
     level: oneOf(...LEVELS),
     status: oneOf("active", "archived"),
@@ -50,7 +51,7 @@ export type ScreenName = keyof typeof QUERIES;
 export type RouteParams = Partial<
   Record<
     | ("id" | "examId" | "lessonId" | "deckId" | "researchId")
-    | ("level" | "status" | "q" | "chat" | "step" | "v" | "s" | "chieu"),
+    | ("level" | "status" | "q" | "chat" | "step" | "v" | "s" | "chieu" | "tab"),
     string
   >
 >;

@@ -47,6 +47,13 @@ export const appTexts = {
   conversationGone: "Cuộc trò chuyện này không còn trên máy.",
   messageLength: (length: number, maximum: number) => `${length} / ${maximum} ký tự`,
   aiUpstream: "Nhà cung cấp AI trả lỗi. Thầy cô thử gửi lại sau ít phút.",
+  noAiSource: "Chưa thiết lập nguồn AI. Việc trên máy vẫn làm được.",
+  noAiSourceLock: "Chưa thiết lập nguồn AI. Chọn ở mục Nguồn AI trong Cài đặt.",
+  noAiSourceHelp:
+    "Chưa thiết lập nguồn AI: máy này chưa có tài khoản Lessora. Thầy cô chọn một công cụ đã cài và đã đăng nhập trên máy.",
+  chooseAiSource: "Chọn Nguồn AI",
+  noAccount: "Máy này chưa có tài khoản Lessora.",
+  noUsageWithoutAccount: "AI đang chạy bằng công cụ trên máy này. Chỉ tài khoản Lessora mới có số liệu sử dụng ở đây.",
   localAiMissing: "Không tìm thấy Claude Code hoặc Codex trên máy này. Cài công cụ hoặc đổi Nguồn AI trong Cài đặt.",
   localAiFailed: "Claude Code hoặc Codex không trả lời được. Kiểm tra công cụ đã đăng nhập chưa rồi thử lại.",
 

@@ -5,17 +5,15 @@ import { SettingsFact, SettingsRow } from "../../kit/Settings.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { useSession } from "../../shell/session.ts";
 import { appMessages } from "../../texts/app-messages.ts";
+import { appTexts } from "../../texts/app-texts.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 import { ProfileEditor } from "./ProfileEditor.tsx";
 import { SignOutGroup } from "./SignOutGroup.tsx";
 
-/** `hasServer`: there is a server that knows the account. */
 export function AccountTab({
-  hasServer,
   summary,
   report,
 }: {
-  hasServer: boolean;
   summary: StoreSummary | undefined;
   report: (failure: string | null) => void;
 }) {
@@ -37,25 +35,25 @@ export function AccountTab({
     <>
       {/* After a sign-out nothing that the teacher before had typed is left in it. */}
       <ProfileEditor key={signOuts} session={session} />
-      {(accountName || accountEmail || hasServer) && (
-        <div className="lx-st-box">
-          {(accountName || accountEmail) && (
-            <dl className="lx-st-facts">
-              {accountName && <SettingsFact name="Họ tên">{accountName}</SettingsFact>}
-              {accountEmail && <SettingsFact name="Email">{accountEmail}</SettingsFact>}
-            </dl>
-          )}
-          {hasServer && (
-            <SettingsRow
-              control={
-                <Button variant="secondary" size="sm" leftIcon="refresh" busy={checking} onClick={checkAgain}>
-                  Kiểm tra lại
-                </Button>
-              }
-            />
-          )}
-        </div>
-      )}
+      <div className="lx-st-box">
+        {(accountName || accountEmail) && (
+          <dl className="lx-st-facts">
+            {accountName && <SettingsFact name="Họ tên">{accountName}</SettingsFact>}
+            {accountEmail && <SettingsFact name="Email">{accountEmail}</SettingsFact>}
+          </dl>
+        )}
+        {session.hasAccount ? (
+          <SettingsRow
+            control={
+              <Button variant="secondary" size="sm" leftIcon="refresh" busy={checking} onClick={checkAgain}>
+                Kiểm tra lại
+              </Button>
+            }
+          />
+        ) : (
+          <SettingsRow description={appTexts.noAccount} />
+        )}
+      </div>
       <SignOutGroup summary={summary} report={report} onSignedOut={() => setSignOuts((count) => count + 1)} />
     </>
   );

@@ -81,11 +81,12 @@ test("The history is deleted once, after a question", async () => {
   expect(document.activeElement).toBe(open);
 });
 
-test("What no part of the application answers for yet is not offered", async () => {
-  const missing = () => refuse("NOT_FOUND");
-  await openSettings("Tài khoản", { getUsage: missing, getUpdateState: missing });
-  await waitFor(() => expect(screen.queryByRole("button", { name: "Sử dụng" })).toBeNull());
+test("Without an account nothing tells the teacher to check the network", async () => {
+  const noUsage = () => ({ usage: null, fetchedAt: null, stale: false, perMessage: null });
+  const { user } = await openSettings("Tài khoản", { getUsage: noUsage }, { hasAccount: false, online: false });
   expect(screen.queryByRole("button", { name: "Kiểm tra lại" })).toBeNull();
+  await user.click(screen.getByRole("button", { name: "Sử dụng" }));
+  await screen.findByText("Chưa thiết lập nguồn AI. Chọn ở mục Nguồn AI trong Cài đặt.");
 });
 
 test("A tool counts as installed until the machine was searched", async () => {

@@ -7,12 +7,15 @@ import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { SettingsGroup, SettingsRow } from "../../kit/Settings.tsx";
 import { Switch } from "../../kit/Switch.tsx";
+import { lacksAiSource } from "../../shell/ai-lock.tsx";
 import { focusIfIdle } from "../../shell/focus.ts";
 import { profileOf } from "../../shell/formats.ts";
+import { navigate, useRoute } from "../../shell/navigation.ts";
 import { useOnboarding } from "../../shell/onboarding.ts";
 import { useSession } from "../../shell/session.ts";
 import { UpdateSection } from "../../shell/update/UpdateSection.tsx";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
+import { appTexts } from "../../texts/app-texts.ts";
 import { screenLabels } from "../../texts/labels.ts";
 import { alwaysEstimate, setAlwaysEstimate } from "../jobs/always-estimate.ts";
 import { UsagePanel } from "../usage/UsagePanel.tsx";
@@ -23,13 +26,11 @@ import { settingsTabs } from "./choices.ts";
 import { TeachingProfilesRows } from "./TeachingProfilesRows.tsx";
 import { useSettings } from "./use-settings.ts";
 
-type Tab = (typeof settingsTabs)[number]["id"];
-
 /** Every choice is stored at once; only the profile has a button of its own to save it. */
 export function SettingsScreen() {
   const session = useSession();
   const headingId = useId();
-  const [current, setCurrent] = useState<Tab>("general");
+  const { params } = useRoute();
   const [failure, setFailure] = useState<string | null>(null);
   const { settings, save } = useSettings(setFailure);
   const summary = useCommandQuery("getStoreSummary", {}, { domains: ["projects", "conversation"] });
@@ -38,9 +39,7 @@ export function SettingsScreen() {
 
   // What a part of the application answers for is offered as soon as that part is there.
   const hasAssistant = useAssistant() !== null;
-  const hasServer = useCommandQuery("getUsage", {}, { domains: [] }).error?.code !== "NOT_FOUND";
-  const tabs = settingsTabs.filter(({ id }) => hasServer || id === "general" || id === "account");
-  const { id: tab, label } = tabs.find(({ id }) => id === current) ?? settingsTabs[0];
+  const { id: tab, label } = settingsTabs.find(({ id }) => id === params.tab) ?? settingsTabs[0];
 
   return (
     <div className="lx-page lx-settings">
@@ -49,14 +48,14 @@ export function SettingsScreen() {
       </h1>
       {failure && <Banner tone="error">{failure}</Banner>}
       <nav className="lx-settings__tabs" aria-label="Mục cài đặt">
-        {tabs.map(({ id, label, icon }) => (
+        {settingsTabs.map(({ id, label, icon }) => (
           <Button
             key={id}
             variant="ghost"
             leftIcon={icon}
             aria-current={id === tab ? "page" : undefined}
             onClick={({ currentTarget }) => {
-              setCurrent(id);
+              navigate({ screen: "settings", params: { tab: id } }, { replace: true });
               // It begins at its top, however far down the teacher was in the one before.
               const scroller = currentTarget.closest("main");
               if (scroller) scroller.scrollTop = 0;
@@ -83,9 +82,16 @@ export function SettingsScreen() {
             <UpdateSection />
           </>
         )}
-        {tab === "account" && <AccountTab hasServer={hasServer} summary={summary.data} report={setFailure} />}
+        {tab === "account" && <AccountTab summary={summary.data} report={setFailure} />}
         {tab === "ai" && (
-          <AiSourceChoice value={settings.aiSource} found={localAi} onChange={(aiSource) => save({ aiSource })} />
+          <>
+            {lacksAiSource(session) && <Banner tone="info">{appTexts.noAiSourceHelp}</Banner>}
+            <AiSourceChoice
+              value={settings.aiSource}
+              found={{ server: session.hasAccount, ...localAi }}
+              onChange={(aiSource) => save({ aiSource })}
+            />
+          </>
         )}
         {tab === "usage" && (
           <>

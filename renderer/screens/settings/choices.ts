@@ -37,6 +37,13 @@ export const aiSourceNotes: Record<AiSource, string> = {
   codex: "Chạy bằng tài khoản ChatGPT của thầy cô",
 };
 
+const toolStates = { found: "Đã cài trên máy", missing: "Chưa cài" };
+export const aiSourceStates: Record<AiSource, typeof toolStates> = {
+  server: { found: "Sẵn sàng", missing: "Chưa có tài khoản" },
+  claude: toolStates,
+  codex: toolStates,
+};
+
 /** The side of the stored picture of the teacher in pixels, and the largest file that is read for it. */
 export const avatarSize = 192;
 export const avatarMaxBytes = 15 * 1024 * 1024;

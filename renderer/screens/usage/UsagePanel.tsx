@@ -1,7 +1,7 @@
 import "./UsagePanel.css";
 import { useEffect, useState } from "react";
 import type { BUDGET_LEVELS, MonthlyUsage } from "#core/ai/backend.ts";
-import type { UsageView } from "#core/app/session.ts";
+import type { Session, UsageView } from "#core/app/session.ts";
 import type { TokenUsage } from "#core/base/values.ts";
 import { usageScreenContext } from "../../assistant/screen-contexts.ts";
 import { usePublishScreenContext } from "../../assistant/store.ts";
@@ -13,6 +13,7 @@ import { Pill } from "../../kit/Pill.tsx";
 import { Progress } from "../../kit/Progress.tsx";
 import { SettingsFact, SettingsGroup, SettingsRow } from "../../kit/Settings.tsx";
 import { Table, TableCell, TableFoot, TableHead, TableRow } from "../../kit/Table.tsx";
+import { lacksAiSource } from "../../shell/ai-lock.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { dateLabel, dateTimeLabel, monthLabel } from "../../shell/dates.ts";
 import { formatInteger, formatMoneyRounded, formatPercent, tokenTotal } from "../../shell/formats.ts";
@@ -47,9 +48,14 @@ export function UsagePanel({ screenContext = false }: { screenContext?: boolean 
       </p>
       {stale && fetchedAt && <Banner tone="info">{appMessages.usageStale(dateTimeLabel(fetchedAt))}</Banner>}
       {usage && <MonthGroups usage={usage} level={screenContext ? 2 : 3} />}
-      {!usage && (refreshing ? <Loading /> : <EmptyState sentence={appMessages.serverUnreachable} />)}
+      {!usage && (refreshing ? <Loading /> : <EmptyState sentence={whyNoUsage(session)} />)}
     </div>
   );
+}
+
+function whyNoUsage(session: Session) {
+  if (session.hasAccount) return appMessages.serverUnreachable;
+  return lacksAiSource(session) ? appTexts.noAiSourceLock : appTexts.noUsageWithoutAccount;
 }
 
 /** Asks the backend for new figures when the panel appears. Whether it answered shows in the figures themselves. */
