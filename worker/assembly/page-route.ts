@@ -20,7 +20,7 @@ import {
 import { isByteText } from "../text/legacy-tables.ts";
 import { dropDirectionMarks, mendLetters } from "../text/letter-mends.ts";
 import { brokenRatioOf, countNonSpace, shareOf, syllableRatioOf, vietnameseWords } from "../text/measures.ts";
-import { hasVietnameseLetter } from "../text/syllables.ts";
+import { hasVietnameseLetter, isVietnameseSyllable } from "../text/syllables.ts";
 
 type TextMeasures = Pick<DocumentPage, "chars" | "brokenRatio" | "legacyRatio" | "syllableRatio">;
 
@@ -55,11 +55,11 @@ function repairRuns(runs: FontText[], join: (texts: string[]) => string) {
   const isVietnamese = pageEncoding === null && runs.some(({ text }) => hasUnicodeVietnamese(text));
   const repaired = judged.map((run) => {
     const encoding = encodingOfFont(run.font) ?? pageEncoding;
-    if (!encoding || !shouldConvertRun(run, encoding)) {
-      return { raw: run.text, text: mendLetters(run.text, isVietnamese).normalize("NFC"), converted: false };
-    }
-    const text = convertLegacyText(run.text, encoding);
-    return { raw: run.text, text: isTcvn3CapitalsFont(run.font) ? text.toUpperCase() : text, converted: true };
+    const converted = encoding !== null && shouldConvertRun(run, encoding);
+    const text = converted
+      ? convertLegacyText(run.text, encoding)
+      : mendLetters(run.text, isVietnamese).normalize("NFC");
+    return { raw: run.text, text: isTcvn3CapitalsFont(run.font) ? text.toUpperCase() : text, converted };
   });
   const legacyEncoding = repaired.some(({ converted }) => converted) ? pageEncoding : null;
 
@@ -84,10 +84,20 @@ function isPlainLatinText(text: string, syllableRatio: number) {
   );
 }
 
+/** Sound Vietnamese amid English, code or formulas. Damage shows in the accented words, and a scanner's guess has none. */
+function isMixedText(text: string) {
+  const words = vietnameseWords(text);
+  const accented = words.filter((word) => /(?![\0-\x7f])\p{Script=Latin}/u.test(word));
+  return (
+    accented.length > FOREIGN.maxVietnamese * words.length &&
+    shareOf(accented, isVietnameseSyllable) >= MIN_USABLE_SYLLABLE_RATIO
+  );
+}
+
 function judgeText(text: string, { brokenRatio, legacyRatio, syllableRatio }: TextMeasures) {
   if (brokenRatio > MAX_BROKEN_RATIO || legacyRatio > MAX_LEGACY_RATIO) return "unusable";
   if (syllableRatio >= MIN_SYLLABLE_RATIO || isPlainLatinText(text, syllableRatio)) return "clean";
-  return syllableRatio >= MIN_USABLE_SYLLABLE_RATIO ? "doubtful" : "unusable";
+  return syllableRatio >= MIN_USABLE_SYLLABLE_RATIO || isMixedText(text) ? "doubtful" : "unusable";
 }
 
 /** "text_ok" stands for "converted" too. */

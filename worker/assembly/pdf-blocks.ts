@@ -24,8 +24,11 @@ const relativeBox = ({ x0, x1, y0, y1 }: Box, { width, height }: ReadPage): Boun
   h: clampFraction((y1 - y0) / height),
 });
 
+/** A soft hyphen that no conversion made a letter was painted, and so is a hyphen. */
 const fragmentsOf = ({ page, texts, usable }: RoutedPage) =>
-  usable ? buildFragments(page.runs.map((run, index) => ({ ...run, text: texts[index]! }))) : [];
+  usable
+    ? buildFragments(page.runs.map((run, index) => ({ ...run, text: texts[index]!.replaceAll("\u00ad", "-") })))
+    : [];
 
 /** The blocks of all pages in reading order, and for each page the number printed on it. */
 export function readPdfBlocks(routed: readonly RoutedPage[]) {

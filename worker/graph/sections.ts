@@ -4,7 +4,7 @@
  * its kind of numbering, an unnumbered one earns its rank by how it is set.
  */
 import { type BlockDraft, isFurniture } from "../block-draft.ts";
-import { isContentsLine, isContentsTitle, TAB_PAGE_NUMBER } from "../text/block-type.ts";
+import { isContentsLine, isContentsTitle, opensArticle, TAB_PAGE_NUMBER } from "../text/block-type.ts";
 import { type MarkerKind, type NumberingMarker, parseClauseMarker, parseNumberingMarker } from "../text/markers.ts";
 import { isAllCaps, truncateText } from "../text/strings.ts";
 
@@ -96,9 +96,9 @@ const compareHeadingStyle = (a: HeadingStyle, b: HeadingStyle) =>
 
 const styleOf = ({ sizeRatio, bold }: BlockDraft, title: string) => ({ size: sizeRatio, bold, caps: isAllCaps(title) });
 
-function headingOpening(block: BlockDraft): Opening {
+function headingOpening(block: BlockDraft, maxTitle: number): Opening {
   const marker = parseNumberingMarker(block.text);
-  const title = truncateText((marker?.rest ?? block.text.trim()).replace(TAB_PAGE_NUMBER, ""), MAX_TITLE, "…");
+  const title = truncateText((marker?.rest ?? block.text.trim()).replace(TAB_PAGE_NUMBER, ""), maxTitle, "…");
   const by = block.headingLevel !== null ? "level" : marker ? "numbering" : "style";
   return { by, marker, title, style: styleOf(block, marker?.rest || block.text) };
 }
@@ -106,11 +106,18 @@ function headingOpening(block: BlockDraft): Opening {
 /** "1." is a clause only inside an article, and "a)" a point only inside a clause. */
 function clauseOpening(block: BlockDraft, stack: OpenSection[]): Opening | null {
   const isOpen = (kind: MarkerKind) => stack.some(({ entry }) => entry.kind === kind);
-  if ((block.type !== "paragraph" && block.type !== "list_item") || !isOpen("dieu")) return null;
+  if (!isOpen("dieu")) return null;
   const marker = parseClauseMarker(block.text);
   if (!marker || (marker.kind === "diem" && !isOpen("khoan"))) return null;
   const title = truncateText(marker.rest, MAX_CLAUSE_TITLE, "…");
   return { by: "numbering", marker, title, style: styleOf(block, marker.rest) };
+}
+
+function openingOf(block: BlockDraft, stack: OpenSection[]) {
+  if (block.type === "heading") return headingOpening(block, MAX_TITLE);
+  if (block.type !== "paragraph" && block.type !== "list_item") return null;
+  if (opensArticle(block.text)) return headingOpening(block, block.bold ? MAX_TITLE : MAX_CLAUSE_TITLE);
+  return clauseOpening(block, stack);
 }
 
 /** Closes what a numbered section, or one with a level, ends; gives its rank. */
@@ -186,7 +193,7 @@ export function buildSections(blocks: readonly BlockDraft[]): SectionTree {
       isContentsLine(block.text) || (inContents && staysInContents(block, blocks[body[place + 1] ?? -1]));
     if (!block.joinedToPrevious && !isContents) {
       if (inContents) stack.pop();
-      const opening = block.type === "heading" ? headingOpening(block) : clauseOpening(block, stack);
+      const opening = openingOf(block, stack);
       if (opening?.by === "style") open(opening, closeForStyled(stack, opening.style, body[place - 1]), index);
       else if (opening) open(opening, closeForRanked(stack, opening, block.headingLevel), index);
     }

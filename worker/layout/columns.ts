@@ -21,6 +21,10 @@ const START_TOLERANCE = 0.4;
 /** When this share of the paragraphs begin level with one across the gutter, they are a table's rows. */
 const ALIGNED_SHARE = 0.8;
 
+/** So many rows on end, with cells on both sides of the gutter, are a table as wide as the page. */
+const MIN_WIDE_TABLE_ROWS = 3;
+
+const isWide = ({ x0, x1 }: TextFragment, pageWidth: number) => x1 - x0 >= WIDE_FRAGMENT * pageWidth;
 const isLeftOf = (x: number, { x0, x1 }: TextFragment) => (x0 + x1) / 2 < x;
 const spans = (line: Line, x: number) => line.some(({ x0, x1 }) => x0 < x && x < x1);
 
@@ -30,11 +34,26 @@ function splitAtGutter(lines: Line[], x: number): [left: Line[], right: Line[]] 
   return [side(true), side(false)];
 }
 
+function rowsOfWideTables(lines: Line[], x: number, pageWidth: number) {
+  const isRow = (line: Line) =>
+    line.length >= 4 &&
+    isLeftOf(x, line[1]!) &&
+    !isLeftOf(x, line.at(-2)!) &&
+    !line.some((cell) => isWide(cell, pageWidth));
+  const tables: Line[][] = [[]];
+  for (const line of lines) {
+    if (isRow(line)) tables.at(-1)!.push(line);
+    else if (tables.at(-1)!.length > 0) tables.push([]);
+  }
+  return new Set(tables.filter((rows) => rows.length >= MIN_WIDE_TABLE_ROWS).flat());
+}
+
 /** Stretches of lines that leave the gutter free; each line that spans it is a stretch of its own. */
-function splitAtSpanningLines(lines: Line[], x: number) {
+function splitAtSpanningLines(lines: Line[], x: number, pageWidth: number) {
+  const tableRows = rowsOfWideTables(lines, x, pageWidth);
   const stretches: Line[][] = [[]];
   for (const line of lines) {
-    if (spans(line, x)) stretches.push([line], []);
+    if (spans(line, x) || tableRows.has(line)) stretches.push([line], []);
     else stretches.at(-1)!.push(line);
   }
   return stretches;
@@ -72,7 +91,7 @@ function columnsOf(lines: Line[], x: number, pageWidth: number) {
   if (lines.length < MIN_WIDE_ON_A_SIDE) return null;
   const sides = splitAtGutter(lines, x);
   const [left, right] = [sides[0].flat(), sides[1].flat()];
-  const countWide = (side: Line) => side.filter(({ x0, x1 }) => x1 - x0 >= WIDE_FRAGMENT * pageWidth).length;
+  const countWide = (side: Line) => side.filter((fragment) => isWide(fragment, pageWidth)).length;
   const isBelow = (a: Line, b: Line) => least(a, topOf) > greatest(b, ({ base }) => base);
   const isText =
     Math.min(countWide(left), countWide(right)) >= MIN_WIDE_ON_A_SIDE &&
@@ -84,7 +103,7 @@ function columnsOf(lines: Line[], x: number, pageWidth: number) {
 function findGutter(lines: Line[], pageWidth: number) {
   const positionAt = (step: number) => (GUTTER_FROM + ((GUTTER_TO - GUTTER_FROM) * step) / GUTTER_STEPS) * pageWidth;
   const scoreAt = (x: number) =>
-    splitAtSpanningLines(lines, x).reduce((score, stretch) => {
+    splitAtSpanningLines(lines, x, pageWidth).reduce((score, stretch) => {
       const columns = columnsOf(stretch, x, pageWidth);
       return score + (columns ? least(columns, (column) => column.length) : 0);
     }, 0);
@@ -101,7 +120,7 @@ export function orderColumns(fragments: readonly TextFragment[], pageWidth: numb
   const lines = lineGroups(fragments);
   const gutter = findGutter(lines, pageWidth);
   if (gutter === null) return lines.flat();
-  return splitAtSpanningLines(lines, gutter).flatMap(
+  return splitAtSpanningLines(lines, gutter, pageWidth).flatMap(
     (stretch) => columnsOf(stretch, gutter, pageWidth)?.flat(2) ?? stretch.flat(),
   );
 }

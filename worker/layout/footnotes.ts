@@ -1,4 +1,5 @@
 /** Small print at the foot of a page is a footnote when a rule sets it off, or when the text above has its mark. */
+import { SUPERSCRIPT_DIGITS } from "../text/markers.ts";
 import { greatest, type PageBlock } from "./fragments.ts";
 
 /** Multiples of the body text's size: notes are smaller than the first, raised marks no larger than the second. */
@@ -6,7 +7,6 @@ const FOOTNOTE_SIZE = 0.9;
 const DETACHED_MARK_SIZE = 0.8;
 const MIN_RULE_CHARS = 5;
 
-const SUPERSCRIPT_DIGITS = "⁰¹²³⁴⁵⁶⁷⁸⁹";
 const OPENING_MARK = /^(?:[⁰¹²³⁴⁵⁶⁷⁸⁹]{1,3}|\d{1,3}(?!\d|[.,/:-]\d)|[*†‡]{1,3}|\(\d{1,3}\)|\[\d{1,3}\])/;
 const REFERENCE = /[⁰¹²³⁴⁵⁶⁷⁸⁹]+|(?<=\p{L})[*†‡]{1,3}/gu;
 

@@ -6,7 +6,9 @@
 import type { BlockTableCell } from "#core/documents/reading.ts";
 import type { BlockType } from "#core/documents/vocabulary.ts";
 import type { TextRun } from "../read-page.ts";
-import { normalizeSpaces } from "../text/strings.ts";
+import { isListLabel } from "../text/block-type.ts";
+import { hasLetter, normalizeSpaces } from "../text/strings.ts";
+import { attachScripts } from "./scripts.ts";
 
 export interface Extent {
   x0: number;
@@ -46,6 +48,8 @@ const SAME_LINE = 0.4;
 const WORD_GAP = 0.15;
 /** …and one wider than this parts two fragments. */
 const MERGE_GAP = 1;
+/** A tab may set a bullet so far from its text; left apart, a list would be a table of two columns. */
+const LIST_LABEL_GAP = 3;
 const OVERLAP_ALLOWANCE = 0.5;
 const SIZE_CHANGE = 0.1;
 const DESCENT = 0.25;
@@ -84,12 +88,18 @@ const groupRunsIntoLines = (runs: readonly TextRun[]) =>
 export const lineGroups = (fragments: readonly TextFragment[]) =>
   groupByBaseline(fragments, (fragment) => fragment.x0).map(({ items }) => items);
 
+function extendsFragment(fragment: TextFragment, run: TextRun) {
+  const gap = (run.x - fragment.x1) / Math.max(fragment.size, run.size);
+  return gap <= MERGE_GAP || (gap <= LIST_LABEL_GAP && isListLabel(fragment.text) && hasLetter(run.text));
+}
+
 export function buildFragments(runs: readonly TextRun[]): TextFragment[] {
   const fragments: TextFragment[] = [];
-  for (const { base, items } of groupRunsIntoLines(runs)) {
+  for (const { base, items } of groupRunsIntoLines(attachScripts(runs))) {
     let open: TextFragment | undefined;
-    for (const { text, x, w, size, bold } of items) {
-      if (open && x - open.x1 <= MERGE_GAP * Math.max(open.size, size)) {
+    for (const run of items) {
+      const { text, x, w, size, bold } = run;
+      if (open && extendsFragment(open, run)) {
         open.text += x - open.x1 > WORD_GAP * size ? ` ${text}` : text;
         open.x1 = Math.max(open.x1, x + w);
         open.size = Math.max(open.size, size);

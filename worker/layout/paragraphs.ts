@@ -1,8 +1,8 @@
 /** Turns the lines of one page into its blocks: tables where fragments line up, paragraphs of the rest. */
 import { codePointLength } from "#core/base/text.ts";
 import { classifyBlock, classifyPlain, MAX_HEADING_LINES } from "../text/block-type.ts";
-import { parseClauseMarker, parseNumberingMarker } from "../text/markers.ts";
-import { endsSentence, startsLowercase } from "../text/strings.ts";
+import { parseClauseMarker, parseNumberingMarker, VIETNAMESE_LETTER_ORDER } from "../text/markers.ts";
+import { endsSentence, isAllCaps, startsLowercase } from "../text/strings.ts";
 import { isVietnameseSyllable } from "../text/syllables.ts";
 import { isRuleLine, markFootnotes } from "./footnotes.ts";
 import {
@@ -78,15 +78,32 @@ function continuesHeading(heading: FragmentLine[], line: FragmentLine, page: Pag
   const text = textOf(line.frags);
   const isPlain = !parseNumberingMarker(text) && !parseClauseMarker(text) && classifyPlain(text) === "paragraph";
   if (heading.length >= MAX_HEADING_LINES || !isPlain) return false;
-  const isBareMarker = parseNumberingMarker(paragraphText(heading))?.rest === "";
-  return isBareMarker || startsLowercase(text) || isFullLine(heading.at(-1)!, line, page);
+  const title = parseNumberingMarker(paragraphText(heading))?.rest;
+  // Titles in capitals are centred, and broken where the typist pleased.
+  const awaitsTitle = title !== undefined && (title === "" || (isAllCaps(title) && isAllCaps(text)));
+  return awaitsTitle || startsLowercase(text) || isFullLine(heading.at(-1)!, line, page);
 }
 
 const typeOf = (lines: FragmentLine[], baseSize: number) => paragraphOf(lines, baseSize).type;
 
+const NUMBERED_QUESTION = /^(?:Câu\s+\d+\s*[.:]|\d{1,2}(?:\.\d{1,2})+\.?\s+\p{Lu})/u;
+const ITEM_LABEL = /^(?:(\d{1,2}|\p{L})[.)]|[•▪●○■□◦+])(?=\s|$)/u;
+
+/** In a list of short items the longest looks like a full line, and would swallow the item after it. */
+function opensNextItem(item: string, text: string) {
+  if (NUMBERED_QUESTION.test(text)) return true;
+  const [label, next] = [ITEM_LABEL.exec(item), ITEM_LABEL.exec(text)];
+  if (!label || !next) return false;
+  const [a, b] = [label[1]?.toLowerCase(), next[1]?.toLowerCase()];
+  if (!a || !b) return label[0] === next[0];
+  return (
+    Number(b) === Number(a) + 1 || b.charCodeAt(0) === a.charCodeAt(0) + 1 || VIETNAMESE_LETTER_ORDER.includes(a + b)
+  );
+}
+
 function continuesParagraph(pending: FragmentLine[], line: FragmentLine, page: Page) {
   const previous = pending.at(-1)!;
-  if (looksApart(previous, line)) return false;
+  if (looksApart(previous, line) || opensNextItem(textOf(pending[0]!.frags), textOf(line.frags))) return false;
   if (pending.length <= MAX_HEADING_LINES && typeOf(pending, page.baseSize) === "heading") {
     return continuesHeading(pending, line, page);
   }

@@ -8,7 +8,7 @@ import { matrixOf, type Operator } from "./operators.ts";
 /** Gaps between two glyphs, in font sizes. A wider one is a space, even where the file has none… */
 const SPACE_GAP = 0.1;
 /** …and a space that the file has counts unless it is squeezed below this. */
-const SQUEEZED_SPACE = 0.03;
+const SQUEEZED_SPACE = 0.05;
 /** A step further forward, back or off the baseline begins a new run. */
 const MAX_GAP = 0.6;
 const MAX_STEP_BACK = 0.2;
@@ -31,9 +31,11 @@ const isSetAlike = (a: Setting, b: Setting) =>
   a === b ||
   (a.font.name === b.font.name && Math.abs(a.size - b.size) < SAME_SIZE_POINTS && a.dx * b.dx + a.dy * b.dy > 0.99);
 
-function finish({ text, x, y, length, setting: { font, size } }: OpenRun): TextRun {
-  const letters = text.replace(LIGATURE, (ligature) => ligature.normalize("NFKC"));
-  return { text: mapSymbolText(letters, font.name), x, base: y, w: length, size, font: font.name, bold: font.bold };
+function finish({ text, x, y, length, setting: { font, size, dx, dy } }: OpenRun): TextRun {
+  const letters = text.replace(LIGATURE, (ligature) => ligature.normalize("NFKC")).replaceAll("\0", "\ufffd");
+  // Upright text, as in the head of a narrow column, is as wide as its letters are high.
+  const w = length * Math.abs(dx) + size * Math.abs(dy);
+  return { text: mapSymbolText(letters, font.name), x, base: y, w, size, font: font.name, bold: font.bold };
 }
 
 export function readTextRuns(page: PDFPageProxy, operators: Operator[]): TextRun[] {

@@ -1,5 +1,5 @@
 /** Tells headings, captions, list items and the lines of a table of contents from running text. */
-import { goesOnAsSentence, HEADING_MARKER_KINDS, parseNumberingMarker } from "./markers.ts";
+import { goesOnAsSentence, HEADING_MARKER_KINDS, parseNumberingMarker, SUPERSCRIPT_DIGITS } from "./markers.ts";
 import { hasLetter, isAllCaps, singleLine } from "./strings.ts";
 
 export const MAX_HEADING_CHARS = 200;
@@ -47,7 +47,16 @@ const CONTENTS_TITLE =
 
 export const isContentsTitle = (text: string) => CONTENTS_TITLE.test(singleLine(text));
 
-const LIST_BULLET = /^(?:[•▪●○■□◦–+*-]|(?:\d{1,2}|[a-zđ]|[ivx]{1,4})[.)])\s/;
+const LIST_BULLET = new RegExp(
+  String.raw`^(?:[•▪●○■□◦–+*-]|(?:\d{1,2}|[a-zđ]|[ivx]{1,4})[.)][${SUPERSCRIPT_DIGITS}]*)\s`,
+);
+
+/** A bullet, or the number or letter of an item, and nothing else. */
+export const isListLabel = (text: string) =>
+  LIST_BULLET.exec(`${text.trim().toLowerCase()} `)?.[0].length === text.trim().length + 1;
+
+/** "Điều 5. …" opens an article however long it goes on: titles run to five lines, and in a decision there are none. */
+export const opensArticle = (text: string) => /^(?:Điều|ĐIỀU)\s+\d{1,3}[.:]\s/.test(text);
 
 export interface BlockLook {
   text: string;

@@ -25,6 +25,8 @@ export interface NumberingMarker {
 /** The end of a word or a number, in the source of a pattern with the `u` flag. */
 export const WORD_END = String.raw`(?![\p{L}\p{N}])`;
 
+export const SUPERSCRIPT_DIGITS = "⁰¹²³⁴⁵⁶⁷⁸⁹";
+
 const ROMAN = "[IVXLC]{1,6}";
 const ORDINAL = String.raw`[tT][hH][ứỨ]\s+\p{L}+`;
 
@@ -60,7 +62,7 @@ export const HEADING_MARKER_KINDS: readonly MarkerKind[] = [
 const VIETNAMESE_NUMBER_WORDS = new Map(
   Object.entries({ nhất: 1, một: 1, hai: 2, ba: 3, tư: 4, bốn: 4, năm: 5, sáu: 6, bảy: 7, tám: 8, chín: 9, mười: 10 }),
 );
-const VIETNAMESE_LETTER_ORDER = "abcdđeghiklmnopqrstuvxy";
+export const VIETNAMESE_LETTER_ORDER = "abcdđeghiklmnopqrstuvxy";
 const LATIN_LETTER_ORDER = "abcdefghijklmnopqrstuvwxyz";
 const latinPlace = (letter: string) => LATIN_LETTER_ORDER.indexOf(letter.toLowerCase()) + 1;
 
@@ -84,6 +86,10 @@ function markerNumber(value: string): number | null {
 /** "Chương 1 giới thiệu…" and "Bảng 2 cho thấy…" are sentences that name a thing. */
 export const goesOnAsSentence = (after: string) => /^\s+\p{Ll}/u.test(after);
 
+/** A citation that a line or page break left at the start of a block: "Điều 4, Điều 5…", "Điều 9 Nghị định số…". */
+const goesOnAsCitation = (kind: MarkerKind, after: string) =>
+  /^[,;]/.test(after) || (kind === "dieu" && /^\s+(?:Nghị định|Nghị quyết|Thông tư|Luật|Bộ luật)\s/.test(after));
+
 const NOT_A_MARKER = Symbol("a sentence that begins like a marker");
 
 function parseMarkerWord(text: string): NumberingMarker | typeof NOT_A_MARKER | null {
@@ -95,7 +101,7 @@ function parseMarkerWord(text: string): NumberingMarker | typeof NOT_A_MARKER | 
     const isOrdinal = value.includes(" ");
     if (isOrdinal ? markerNumber(value) === null : value === "" && kind !== "phu_luc") continue;
     const after = text.slice(wordEnd + (written?.[0].length ?? 0));
-    if (goesOnAsSentence(after)) return NOT_A_MARKER;
+    if (goesOnAsSentence(after) || goesOnAsCitation(kind, after)) return NOT_A_MARKER;
     return {
       kind,
       value,
@@ -134,10 +140,13 @@ export function parseNumberingMarker(text: string): NumberingMarker | null {
   return marker === NOT_A_MARKER ? null : (marker ?? parseBareMarker(tidy));
 }
 
+/** In a consolidated law, the mark of a note may follow the number. */
+const CLAUSE_MARKER = new RegExp(String.raw`^(?:(\d{1,2})\.|([a-zđ])\))[${SUPERSCRIPT_DIGITS}]*\s+(?=\S)`);
+
 /** "1." and "a)" as they are read inside an article. Points follow the Vietnamese alphabet: d, đ, e, g. */
 export function parseClauseMarker(text: string): NumberingMarker | null {
   const tidy = text.normalize("NFC").trim();
-  const match = /^(?:(\d{1,2})\.|([a-zđ])\))\s+(?=\S)/.exec(tidy);
+  const match = CLAUSE_MARKER.exec(tidy);
   if (!match) return null;
   const [marker, digits, letter = ""] = match;
   const rest = tidy.slice(marker.length);
