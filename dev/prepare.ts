@@ -66,6 +66,7 @@ function lastChange(path: string): number {
 const BUILDS = [
   { config: "vite.slides.config.ts", sources: ["main/teach/slides/runtime"], result: "dist/slides/runtime.js" },
   { config: "vite.config.ts", sources: ["renderer", "core", "render"], result: "dist/renderer/index.html" },
+  { config: "pages/vite.config.ts", sources: ["pages", "core"], result: "dist/pages/index.html" },
 ];
 
 /** Builds each page of which a source is newer than its last build. */

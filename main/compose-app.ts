@@ -9,6 +9,8 @@ import { projectCommands } from "./app/project-commands.ts";
 import { type SignOutState, sessionCommands } from "./app/session-commands.ts";
 import { settingsCommands } from "./app/settings-commands.ts";
 import type { SignOutHook } from "./app/sign-out.ts";
+import { composeDocuments } from "./documents/compose.ts";
+import type { SpawnWorker } from "./documents/engine/worker-pool.ts";
 import { StandardsPack } from "./exam/standards-pack.ts";
 import { PrintAssets } from "./export/print-assets.ts";
 import { updateFeedUrl } from "./host/addresses.ts";
@@ -23,7 +25,7 @@ import { updateCommands } from "./updates/update-commands.ts";
 import { UpdateDriver } from "./updates/update-driver.ts";
 import { createUpdateState } from "./updates/update-state.ts";
 
-export function composeApp(inputs: CoreInputs) {
+export function composeApp(inputs: CoreInputs & { documentWorker?: SpawnWorker }) {
   const domains: Domain[] = [];
   const beforeSignOut: SignOutHook[] = [];
   function join<Joined extends Domain>(domain: Joined) {
@@ -60,7 +62,9 @@ export function composeApp(inputs: CoreInputs) {
 
   join(composeJobs({ core, client, server, connectivity }));
 
-  join({ commands: [projectCommands({ core })] });
+  const sources = join(composeDocuments({ core, documentWorker: inputs.documentWorker }));
+
+  join({ commands: [projectCommands({ core, stopProject: sources.stopProject, resumeWork: sources.resumeWork })] });
 
   const assets = PrintAssets(core);
 

@@ -79,7 +79,7 @@ export async function startApp(
     showOpenDialog: desktop.showOpenDialog,
     showItemInFolder: (path) => void desktop.showInFolder(path).catch(() => {}),
     ...PrintServices({ open: desktop.openHiddenWindow, textBoxScript }),
-    openPageWindow: openPageWindow(desktop.openHiddenWindow, join(import.meta.dirname, "../pages/index.html")),
+    openPageWindow: openPageWindow(desktop.openHiddenWindow, join(import.meta.dirname, "../dist/pages/index.html")),
     openDeckCheckWindow: openDeckCheckWindow(desktop.openHiddenWindow),
     // The library that reads pictures is large, and few starts need it.
     normalizeLogo: async (picture) => (await import("./windows/template-pictures.ts")).normalizeLogo(picture),

@@ -66,6 +66,16 @@ function* jpegSegments(bytes: Uint8Array) {
   }
 }
 
+/** A PNG is a row of chunks, each a length, four letters, the data and a check value. The last may be cut short. */
+export function* pngChunks(bytes: Uint8Array) {
+  const view = viewOf(bytes);
+  for (let at = PNG_SIGNATURE.length; at + 8 <= bytes.length; at += 12 + view.getUint32(at)) {
+    const type = String.fromCharCode(...bytes.subarray(at + 4, at + 8));
+    if (type === "IEND") return;
+    yield { type, data: bytes.subarray(at + 8, at + 8 + view.getUint32(at)) };
+  }
+}
+
 export function imageSizeFromHeader(bytes: Uint8Array, kind: "png" | "jpeg"): ImageSize | null {
   const view = viewOf(bytes);
   if (kind === "png") return bytes.length < 24 ? null : sizeOrNull(view.getUint32(16), view.getUint32(20));
@@ -102,9 +112,18 @@ export function exifOrientation(bytes: Uint8Array): number {
   return UPRIGHT;
 }
 
+/** The same of a PNG, where it counts only before the pixels. */
+function pngOrientation(bytes: Uint8Array) {
+  for (const { type, data } of pngChunks(bytes)) {
+    if (type === "IDAT") break;
+    if (type === "eXIf") return orientationInTiff(viewOf(data));
+  }
+  return UPRIGHT;
+}
+
 /** The size of the picture as it is shown. */
 export function orientedImageSize(bytes: Uint8Array, kind: "png" | "jpeg"): ImageSize | null {
   const size = imageSizeFromHeader(bytes, kind);
-  const turned = size && kind === "jpeg" && exifOrientation(bytes) >= FIRST_TURNED_ORIENTATION;
+  const turned = size && (kind === "jpeg" ? exifOrientation(bytes) : pngOrientation(bytes)) >= FIRST_TURNED_ORIENTATION;
   return turned ? { width: size.height, height: size.width } : size;
 }

@@ -14,7 +14,7 @@ export const PAGE_PREP_VERSION = 1;
 export const OCR_RENDER_DPI = 300;
 export const OCR_IMAGE_MAX_SIDE = 3600;
 export const OCR_MAX_LINES = 2000;
-const OCR_LINE_MAX = 4000;
+export const OCR_LINE_MAX = 4000;
 /** The longer side, in pixels, of a page on the screen. */
 export const PAGE_VIEW_MAX_SIDE = 1600;
 /** After so many failures a page is given up. */
@@ -39,6 +39,23 @@ export const PageTransform = z.strictObject({
   skew: z.number().min(-15).max(15),
 });
 export type PageTransform = z.infer<typeof PageTransform>;
+
+/** The page window draws a page for the screen or for text recognition. */
+export type PageMode = "view" | "ocr";
+
+export interface PageViewImage {
+  width: number;
+  height: number;
+  jpeg: Uint8Array;
+}
+
+export interface PageOcrImage {
+  width: number;
+  height: number;
+  /** A byte a pixel. */
+  gray: Uint8Array;
+  transform: PageTransform;
+}
 
 export const OcrLine = z.strictObject({ text: Utf16Text(1, OCR_LINE_MAX), box: BoundingBox, conf: Fraction });
 export type OcrLine = z.infer<typeof OcrLine>;

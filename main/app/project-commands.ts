@@ -21,9 +21,11 @@ interface ProjectNeeds {
   core: AppCore;
   /** Ends every piece of work in a project that is about to be deleted. */
   stopProject?: (projectId: string) => Promise<void>;
+  /** Takes that work up again when the project could not be deleted. */
+  resumeWork?: () => void;
 }
 
-export function projectCommands({ core, stopProject }: ProjectNeeds) {
+export function projectCommands({ core, stopProject, resumeWork }: ProjectNeeds) {
   const db = () => core.store.db();
 
   return wrapCommands({
@@ -54,11 +56,16 @@ export function projectCommands({ core, stopProject }: ProjectNeeds) {
     deleteProject: async ({ id, confirmName }) => {
       const { name, level } = findProjectOrThrow(db(), id);
       if (confirmName.normalize("NFC") !== name.normalize("NFC")) throw new CodedError("CONFIRMATION_MISMATCH");
-      await stopProject?.(id);
-      const { removedFiles } = removeProject(db(), id, auditActor(core, level));
-      core.emit("projects");
-      core.emit("conversation");
-      return { removedFiles };
+      try {
+        await stopProject?.(id);
+        const { removedFiles } = removeProject(db(), id, auditActor(core, level));
+        core.emit("projects");
+        core.emit("conversation");
+        return { removedFiles };
+      } catch (error) {
+        resumeWork?.();
+        throw error;
+      }
     },
     listProjectActivity: ({ id, actions }) => ({
       rows: listAuditEntries(db(), { projectId: id, actions, limit: ACTIVITY_MAX }).map(

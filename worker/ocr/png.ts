@@ -1,6 +1,6 @@
 /** Decodes a PNG for a probe. No native decoder is used, since its crash would take the whole application with it. */
 import { inflateSync } from "node:zlib";
-import { pngChunks } from "#core/picture/png-chunks.ts";
+import { pngChunks } from "#core/documents/file-kind.ts";
 import { isDecodableSize, PIXEL_KIND, toGrayPicture } from "./gray-picture.ts";
 
 const PALETTE_TYPE = 3;

@@ -102,7 +102,8 @@ const contentOf = (node: MaybeNode, aligned = false): string =>
     .join("")
     .trim();
 
-const script = (mark: "_" | "^", tex: string) => tex && `${mark}{${tex}}`;
+/** In TeX a prime is raised already. */
+const script = (mark: "_" | "^", tex: string) => (mark === "^" && /^'+$/.test(tex) ? tex : tex && `${mark}{${tex}}`);
 
 /** A script belongs to one token; what is longer, or has a script already, is made one by braces. */
 const asToken = (tex: string) => (/^([^']|\d+|\\[a-z]+)$/u.test(tex) ? tex : `{${tex}}`);

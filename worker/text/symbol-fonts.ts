@@ -12,6 +12,8 @@ const WINGDINGS_BULLETS = [108, 110, 111, 113, 114, 115, 116, 117, 118, 119, 159
 const WINGDINGS_CHARS = new Map([
   ...WINGDINGS_BULLETS.map((code) => [code, "•"] as const),
   ...consecutive(168, "☐"),
+  // What Office makes of a typed "<--" and "-->".
+  ...consecutive(223, "←→"),
   ...consecutive(251, "✗✓☒☑"),
 ]);
 

@@ -12,9 +12,11 @@ interface ListLevel {
 }
 
 export interface List {
-  /** Both by level, from 0. */
+  /** All by level, from 0. Lists of one definition share their levels and count on from each other… */
   levels: Map<number, ListLevel>;
   counters: Map<number, number>;
+  /** …except where a list names the number of its first item: that is how Word stores "Restart at 1". */
+  restarts: Map<number, number | undefined>;
 }
 
 function readLevel(level: XmlNode): [number, ListLevel] {
@@ -35,15 +37,21 @@ export function readNumbering(root: MaybeNode) {
   const definitions = new Map(
     childrenNamed(root, "w:abstractNum").map((definition) => [
       definition.attrs["w:abstractNumId"],
-      new Map(childrenNamed(definition, "w:lvl").map(readLevel)),
+      { levels: new Map(childrenNamed(definition, "w:lvl").map(readLevel)), counters: new Map<number, number>() },
     ]),
   );
   const lists = new Map<string, List>();
   for (const list of childrenNamed(root, "w:num")) {
     const numId = list.attrs["w:numId"];
-    const levels = definitions.get(textValue(list, "w:abstractNumId"));
+    const definition = definitions.get(textValue(list, "w:abstractNumId"));
+    const restarts = new Map(
+      childrenNamed(list, "w:lvlOverride").map((level) => [
+        intAttribute(level, "w:ilvl") ?? 0,
+        intValue(level, "w:startOverride"),
+      ]),
+    );
     // By the id 0 a paragraph leaves the list of its style.
-    if (levels && numId && numId !== "0") lists.set(numId, { levels, counters: new Map() });
+    if (definition && numId && numId !== "0") lists.set(numId, { ...definition, restarts });
   }
   return lists;
 }
@@ -67,11 +75,12 @@ function formatListNumber(value: number, fmt = "decimal") {
 }
 
 /** Counts one more item of a level, which begins the deeper levels anew, and answers its label. */
-export function nextListLabel({ levels, counters }: List, ilvl: number) {
+export function nextListLabel({ levels, counters, restarts }: List, ilvl: number) {
   const level = levels.get(ilvl);
   if (!level || level.fmt === "none") return "";
   if (level.fmt === "bullet") return "•";
-  counters.set(ilvl, (counters.get(ilvl) ?? level.start - 1) + 1);
+  counters.set(ilvl, restarts.get(ilvl) ?? (counters.get(ilvl) ?? level.start - 1) + 1);
+  restarts.delete(ilvl);
   for (const counted of counters.keys()) if (counted > ilvl) counters.delete(counted);
   return level.text.replace(/%(\d)/g, (_, digit) => {
     const named = levels.get(digit - 1);

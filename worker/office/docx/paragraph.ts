@@ -2,7 +2,14 @@
 import { isSymbolFont, mapSymbolText, symbolChar } from "../../text/symbol-fonts.ts";
 import { lookOfRuns, type StyledText } from "../content.ts";
 import { appendEquation, isEquation } from "../equation.ts";
-import { childElements, firstChildNamed, pickAlternateContent, textOf, type XmlNode } from "../xml.ts";
+import {
+  childElements,
+  descendantsNamed,
+  firstChildNamed,
+  pickAlternateContent,
+  textOf,
+  type XmlNode,
+} from "../xml.ts";
 import { type EmbeddedObject, readEmbedded } from "./embedded.ts";
 import { type ResolvedStyle, readRunProperties } from "./styles.ts";
 
@@ -75,9 +82,15 @@ export function readParagraph(paragraph: XmlNode, style: ResolvedStyle) {
     text = before + text;
   }
 
+  function addEquation(equation: XmlNode) {
+    text = appendEquation(text, equation);
+    // An object of an equation editor may have been pasted into it.
+    descendantsNamed(equation, "w:object").forEach(addDrawing);
+  }
+
   function add(child: XmlNode) {
     if (child.name === "w:r") addRun(child);
-    else if (isEquation(child)) text = appendEquation(text, child);
+    else if (isEquation(child)) addEquation(child);
     else if (WRAPPERS.has(child.name)) walk(child, add);
   }
   walk(paragraph, add);

@@ -1,0 +1,86 @@
+/**
+ * Joins the work on source documents. A stored reading sends its document on to page preparation, and prepared pages
+ * send it back to be read again; the round ends when there is nothing new to take in.
+ */
+import type { Level } from "#core/base/vocabularies.ts";
+import { insertProject } from "#data/projects/records.ts";
+import { type AppCore, auditActor } from "../host/app-core.ts";
+import { recordDiag } from "../host/diagnostics.ts";
+import { documentCommands, pageImageCommands } from "./commands.ts";
+import { PageWindowClient } from "./engine/page-window-client.ts";
+import { pageWindowAssets, resolveDocumentResources } from "./engine/resources.ts";
+import { type SpawnWorker, spawnDocumentWorker, WorkerPool } from "./engine/worker-pool.ts";
+import { PagePreparation } from "./ocr/preparation.ts";
+import { PageImages } from "./page-images.ts";
+import { DocumentsService } from "./reading/service.ts";
+
+/** Text recognition keeps a core busy for minutes; it leaves the first seconds of a start to the teacher. */
+const OCR_START_DELAY_MS = 10_000;
+
+export function composeDocuments({ core, documentWorker }: { core: AppCore; documentWorker?: SpawnWorker }) {
+  const resources = () => resolveDocumentResources(core);
+  const reader = WorkerPool({ spawn: documentWorker ?? ((heapMb) => spawnDocumentWorker(resources(), heapMb)) });
+  const renderer = PageWindowClient({
+    open: () => core.shell.openPageWindow(),
+    assets: () => pageWindowAssets(resources()),
+  });
+  const preparation = PagePreparation({ core, renderer, reader, onPrepared: (id) => documents.applyOcr(id) });
+  const documents: DocumentsService = DocumentsService({
+    core,
+    reader,
+    onRead(documentId) {
+      preparation.enqueue(documentId);
+    },
+  });
+  let ocrSweep: NodeJS.Timeout | undefined;
+
+  function createProject(level: Level, name: string) {
+    const { id } = insertProject(core.store.db(), { level, name }, auditActor(core, level));
+    core.emit("projects");
+    return id;
+  }
+
+  /** What the store cannot list now stays in it, and is taken up at the next start. */
+  function takeUp(step: "resume" | "sweepOcr") {
+    try {
+      documents[step]();
+    } catch (error) {
+      recordDiag(core, { area: "documents", step, error });
+    }
+  }
+
+  function resume(delayMs: number) {
+    takeUp("resume");
+    preparation.resume({ delayMs });
+    clearTimeout(ocrSweep);
+    ocrSweep = setTimeout(takeUp, delayMs, "sweepOcr").unref();
+  }
+
+  async function stopAll() {
+    clearTimeout(ocrSweep);
+    await documents.stopAll();
+    await preparation.stopAll();
+  }
+
+  return {
+    documents,
+    preparation,
+    commands: [
+      documentCommands({ documents, createProject }),
+      pageImageCommands({ pageImages: PageImages({ core, renderer }) }),
+    ],
+    start: () => resume(OCR_START_DELAY_MS),
+    beforeSignOut: stopAll,
+    async stop() {
+      await stopAll();
+      renderer.close();
+      await reader.close();
+    },
+    /** Before a project is deleted; `resumeWork` undoes it when the deletion fails. */
+    async stopProject(projectId: string) {
+      await documents.stopProject(projectId);
+      await preparation.stopProject(projectId);
+    },
+    resumeWork: () => resume(0),
+  };
+}

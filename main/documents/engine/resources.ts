@@ -1,0 +1,45 @@
+/** Where the files lie that text recognition and the PDF renderer load. Nothing is ever downloaded. */
+import { readdir, readFile } from "node:fs/promises";
+import { createRequire } from "node:module";
+import { dirname, join, sep } from "node:path";
+import type { WorkerResources } from "#worker/messages.ts";
+
+export interface DocumentResources extends WorkerResources {
+  /** Folders; each ends in a separator. */
+  pdfRendererWasm: string;
+  pdfRendererFonts: string;
+}
+
+const TESSERACT_BUILD = "tesseract-core-simd-lstm";
+
+const packageFolder = (name: string) => dirname(createRequire(import.meta.url).resolve(`${name}/package.json`));
+
+/** Those of an installed build lie in its resources, those of a development run in their packages. */
+export function resolveDocumentResources(build: { isPackaged: boolean; resourcesPath?: string }): DocumentResources {
+  const folder = (resource: string, packageName: string, inPackage = "") =>
+    build.isPackaged && build.resourcesPath
+      ? join(build.resourcesPath, resource)
+      : join(packageFolder(packageName), inPackage);
+  const engine = folder("tesseract", "tesseract.js-core");
+  const renderer = folder("pdfjs", "pdfjs-dist");
+  return {
+    tesseractCore: join(engine, `${TESSERACT_BUILD}.js`),
+    tesseractWasm: join(engine, `${TESSERACT_BUILD}.wasm`),
+    vieData: join(folder("tesseract", "@tesseract.js-data/vie", "4.0.0_best_int"), "vie.traineddata.gz"),
+    pdfRendererWasm: join(renderer, "wasm", sep),
+    pdfRendererFonts: join(renderer, "standard_fonts", sep),
+  };
+}
+
+export type PageWindowAsset = readonly [name: string, bytes: Uint8Array];
+
+/** What the page window must be given, since it can open no file itself. */
+export async function pageWindowAssets({ pdfRendererWasm, pdfRendererFonts }: DocumentResources) {
+  const fonts = (await readdir(pdfRendererFonts)).filter((name) => /\.(pfb|ttf)$/.test(name)).sort();
+  const read = (kind: string, folder: string, names: string[]) =>
+    names.map(async (name): Promise<PageWindowAsset> => [`${kind}/${name}`, await readFile(folder + name)]);
+  return Promise.all([
+    ...read("wasmUrl", pdfRendererWasm, ["jbig2.wasm", "openjpeg.wasm"]),
+    ...read("standardFontDataUrl", pdfRendererFonts, fonts),
+  ]);
+}

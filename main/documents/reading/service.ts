@@ -1,0 +1,106 @@
+/**
+ * The source documents of projects: imports them, reads them one at a time, and reads them again when their scanned
+ * pages have been recognised. What is left to do always stands in the store, so a start takes up where the last one ended.
+ */
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { listDocumentsBeingRead, listPageImageDocumentIds } from "#data/documents/records.ts";
+import type { ReadInput } from "#worker/messages.ts";
+import { DocumentQueue } from "../document-queue.ts";
+import type { WorkerPool } from "../engine/worker-pool.ts";
+import { emitDocuments } from "../report.ts";
+import { findActiveProject, importIntoProject, SOURCE_FILE_FILTER } from "./import.ts";
+import { DocumentReads, ocrLinesOf, type ReadTools } from "./read.ts";
+import { listDocumentRows, viewDocument } from "./view.ts";
+
+export function DocumentsService(tools: ReadTools & { reader: Pick<WorkerPool, "inspect"> }) {
+  const { core, reader } = tools;
+  const db = () => core.store.db();
+  const { readQueuedDocument, rereadWithOcr } = DocumentReads(tools);
+  /** The project of each import that is under way. */
+  const imports = new Map<Promise<unknown>, string>();
+  /** From inspection to the first read. */
+  const pageTrees = new Map<string, ReadInput["tree"]>();
+  /** Recognised text may be too poor to be taken in; the same pages are offered once in a start, and not for ever. */
+  const offered = new Set<string>();
+
+  const reads = DocumentQueue({
+    store: core.store,
+    queues: ["read"],
+    work(document, signal) {
+      const tree = pageTrees.get(document.id);
+      pageTrees.delete(document.id);
+      return readQueuedDocument(document, tree, signal);
+    },
+  });
+
+  const rereads = DocumentQueue({
+    store: core.store,
+    queues: ["reread"],
+    async work(document, signal) {
+      // Lets the window have its turn between the documents of a sweep, and the first read leave its queue.
+      await nextTurn(undefined, { signal });
+      if (document.status === "reading" || reads.has(document.id)) return;
+      const ocr = ocrLinesOf(db(), document.id);
+      const key = `${document.id}:${ocr.map(({ pageNo }) => pageNo)}`;
+      if (ocr.length === 0 || offered.has(key)) return;
+      await rereadWithOcr(document, ocr, signal);
+      if (!signal.aborted) offered.add(key);
+    },
+  });
+
+  const pickFile = () => core.shell.showOpenDialog(SOURCE_FILE_FILTER);
+
+  function importFile(projectId: string, path: string) {
+    const work = importIntoProject(core, reader, projectId, path)
+      .then(({ outcome, documentId, tree }) => {
+        if (outcome === "imported") {
+          emitDocuments(core);
+          pageTrees.set(documentId, tree);
+          reads.add("read", documentId);
+        }
+        return { outcome, documentId };
+      })
+      .finally(() => imports.delete(work));
+    imports.set(work, projectId);
+    return work;
+  }
+
+  const applyOcr = (documentId: string) => rereads.add("reread", documentId);
+
+  return {
+    pickFile,
+    importFile,
+    async importDocument(projectId: string) {
+      findActiveProject(db(), projectId);
+      const path = await pickFile();
+      return path === null ? { outcome: "cancelled" as const, documentId: null } : importFile(projectId, path);
+    },
+    list: (projectId: string) => listDocumentRows(db(), projectId),
+    view: (documentId: string) => viewDocument(db(), documentId),
+
+    resume() {
+      for (const { id } of listDocumentsBeingRead(db())) if (!reads.has(id)) reads.add("read", id);
+    },
+    applyOcr,
+    /** Takes in what was recognised just before the application last ended. */
+    sweepOcr() {
+      listPageImageDocumentIds(db()).forEach(applyOcr);
+    },
+
+    async stopProject(projectId: string) {
+      await Promise.allSettled([...imports].flatMap(([work, id]) => (id === projectId ? [work] : [])));
+      await Promise.all([reads.stopProject(projectId), rereads.stopProject(projectId)]);
+    },
+    /** What is imported afterwards is read again, as it must be after a sign-out. */
+    async stopAll() {
+      await Promise.allSettled(imports.keys());
+      await Promise.all([reads.stopAll(), rereads.stopAll()]);
+      pageTrees.clear();
+    },
+    async idle() {
+      await reads.idle();
+      await rereads.idle();
+    },
+  };
+}
+export type DocumentsService = ReturnType<typeof DocumentsService>;
