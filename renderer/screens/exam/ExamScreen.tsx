@@ -13,6 +13,7 @@ import { Loading } from "../../kit/Loading.tsx";
 import { LoadingSkeleton } from "../../kit/LoadingSkeleton.tsx";
 import { Select } from "../../kit/Select.tsx";
 import { Stepper } from "../../kit/Stepper.tsx";
+import { useAiLock } from "../../shell/ai-lock.tsx";
 import { focusIfIdle, isFocusLost } from "../../shell/focus.ts";
 import { navigate } from "../../shell/navigation.ts";
 import { artifactRoute, projectRoute, type Route, type RouteParams } from "../../shell/routes.ts";
@@ -117,7 +118,8 @@ function ExamEditor({
   reload: () => void;
 }) {
   const { artifact, version, versions, model, job } = exam;
-  const { online, platform } = useSession();
+  const { platform } = useSession();
+  const aiLock = useAiLock(examScreenTexts.offlineGenerate);
   const assistant = useAssistant();
   const [request, setRequest] = useState<ExamJobRequest | null>(null);
   useJobDone(job, () => go({ step: "questions" }));
@@ -143,7 +145,7 @@ function ExamEditor({
   function stepView() {
     if (step === "setup") {
       if (!isJobRunning(exam) || job?.verifyOnly) {
-        return <ExamSetupForm exam={exam} online={online} platform={platform} onGenerate={ask} onReload={reload} />;
+        return <ExamSetupForm exam={exam} aiLock={aiLock} platform={platform} onGenerate={ask} onReload={reload} />;
       }
       return (
         <div className="lx-editor__column">
@@ -161,7 +163,7 @@ function ExamEditor({
       <QuestionsStep
         exam={exam}
         selectedId={selectedId}
-        online={online}
+        aiLock={aiLock}
         onSelect={(q) => go({ step, v, q }, { replace: true })}
         onEditSetup={() => go({ step: "setup", v })}
         onRegenerate={() => ask({ regenerate: true })}

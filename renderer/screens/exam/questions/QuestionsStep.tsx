@@ -18,18 +18,17 @@ import { QuestionCard } from "./QuestionCard.tsx";
 import { QuestionEditor } from "./QuestionEditor.tsx";
 import { useAnswerReview } from "./use-answer-review.ts";
 
-function regenerateLock(exam: ExamView, online: boolean) {
+function regenerateLock(exam: ExamView, aiLock: string | null) {
   if (exam.readOnly) return exam.version.current ? appTexts.archivedReadOnly : examScreenTexts.readOnlyOld;
   if (exam.export.reasons.includes("sample")) return appTexts.sampleArtifact;
-  if (!online) return examScreenTexts.offlineGenerate;
-  return isJobRunning(exam) ? appTexts.jobRunning : null;
+  return aiLock ?? (isJobRunning(exam) ? appTexts.jobRunning : null);
 }
 
 /** For an exam that has questions. */
 export function QuestionsStep({
   exam,
   selectedId,
-  online,
+  aiLock,
   onSelect,
   onEditSetup,
   onRegenerate,
@@ -37,7 +36,7 @@ export function QuestionsStep({
 }: {
   exam: ExamView;
   selectedId: string | undefined;
-  online: boolean;
+  aiLock: string | null;
   onSelect: (id: string | undefined) => void;
   onEditSetup: () => void;
   onRegenerate: () => void;
@@ -47,7 +46,7 @@ export function QuestionsStep({
   const review = useAnswerReview({ exam, selectedId, onSelect, onReload });
   const { flagged, locked } = review;
   const [settingPoints, setSettingPoints] = useState(false);
-  const lock = regenerateLock(exam, online);
+  const lock = regenerateLock(exam, aiLock);
   const lockId = useId();
   const violationsOf = Map.groupBy(exam.gates.violations, ({ questionId }) => questionId);
   const questionsOf = Map.groupBy(questions, ({ row }) => row);

@@ -26,13 +26,13 @@ import { SetupSummary } from "./SetupSummary.tsx";
 
 export function ExamSetupForm({
   exam,
-  online,
+  aiLock,
   platform,
   onGenerate,
   onReload,
 }: {
   exam: ExamView;
-  online: boolean;
+  aiLock: string | null;
   platform: Platform;
   onGenerate: (request: SaveBase & { regenerate: boolean }) => void;
   onReload: () => void;
@@ -43,7 +43,7 @@ export function ExamSetupForm({
     onReload,
   });
   const rewrite = useWishRewrite("exam", setup.ghiChu, (ghiChu) => change({ ...setup, ghiChu }));
-  const refusal = generateRefusal(exam, setup, online);
+  const refusal = generateRefusal(exam, setup, aiLock);
   const refusalId = useId();
 
   async function generate() {

@@ -58,7 +58,9 @@ test.each([
 
 test("offline, a problem of the setup is told first", () => {
   const exam = fakeExam();
-  expect(generateRefusal(exam, examSetup(), false)?.text).toBe(examMessages.matrixEmpty);
-  expect(generateRefusal(exam, exam.model.setup, false)?.text).toBe(examScreenTexts.offlineGenerate);
-  expect(generateRefusal(exam, exam.model.setup, true)).toBeNull();
+  expect(generateRefusal(exam, examSetup(), examScreenTexts.offlineGenerate)?.text).toBe(examMessages.matrixEmpty);
+  expect(generateRefusal(exam, exam.model.setup, examScreenTexts.offlineGenerate)?.text).toBe(
+    examScreenTexts.offlineGenerate,
+  );
+  expect(generateRefusal(exam, exam.model.setup, null)).toBeNull();
 });

@@ -111,13 +111,11 @@ export function setupProblemText(setup: ExamSetup) {
 }
 
 /** Why no questions can be generated now. `inBanner`: the top of the form says so already. */
-export function generateRefusal(exam: ExamView, setup: ExamSetup, online: boolean) {
+export function generateRefusal(exam: ExamView, setup: ExamSetup, aiLock: string | null) {
   if (exam.readOnly && !exam.version.current) return { text: examScreenTexts.readOnlyOld, inBanner: true };
   if (exam.project.archived) return { text: appTexts.archivedReadOnly, inBanner: true };
   if (exam.export.reasons.includes("sample")) return { text: appTexts.sampleArtifact, inBanner: false };
   if (exam.version.status === "approved") return { text: examScreenTexts.approvedEditNote, inBanner: true };
-  const text =
-    setupProblemText(setup) ??
-    (!online ? examScreenTexts.offlineGenerate : isJobRunning(exam) ? appTexts.jobRunning : null);
+  const text = setupProblemText(setup) ?? aiLock ?? (isJobRunning(exam) ? appTexts.jobRunning : null);
   return text === null ? null : { text, inBanner: false };
 }
