@@ -11,6 +11,7 @@ import { settingsCommands } from "./app/settings-commands.ts";
 import type { SignOutHook } from "./app/sign-out.ts";
 import { composeDocuments } from "./documents/compose.ts";
 import type { SpawnWorker } from "./documents/engine/worker-pool.ts";
+import { composeExams } from "./exam/compose.ts";
 import { StandardsPack } from "./exam/standards-pack.ts";
 import { PrintAssets } from "./export/print-assets.ts";
 import { updateFeedUrl } from "./host/addresses.ts";
@@ -19,6 +20,7 @@ import { basicCommands } from "./host/basic-commands.ts";
 import { mergeHandlerTables } from "./host/command-host.ts";
 import { setDiagnosticsSink } from "./host/diagnostics.ts";
 import type { Domain } from "./host/domain.ts";
+import { composeLessons } from "./teach/compose.ts";
 import { composeSlides } from "./teach/slides/compose.ts";
 import { loadUpdateClient } from "./updates/load-update-client.ts";
 import { updateCommands } from "./updates/update-commands.ts";
@@ -60,13 +62,18 @@ export function composeApp(inputs: CoreInputs & { documentWorker?: SpawnWorker }
   // The check takes a tenth of a second, in which the first screen would wait for its data.
   join({ start: () => setTimeout(standards.get, 1000).unref() });
 
-  join(composeJobs({ core, client, server, connectivity }));
+  const { kit } = join(composeJobs({ core, client, server, connectivity }));
+
+  const artifactNeeds = { core, standards, client, connectivity, kit };
+  join(composeExams(artifactNeeds));
 
   const sources = join(composeDocuments({ core, documentWorker: inputs.documentWorker }));
 
   join({ commands: [projectCommands({ core, stopProject: sources.stopProject, resumeWork: sources.resumeWork })] });
 
   const assets = PrintAssets(core);
+
+  join(composeLessons(artifactNeeds));
 
   join(composeSlides({ core, assets }));
 

@@ -36,3 +36,9 @@ export function truncateText(text: string, max: number, suffix = "") {
 export const normalizeWithin = (text: string, max: number) => truncateText(normalizeText(text), max).trimEnd();
 
 export const firstCodePoints = (text: string, count: number) => [...text].slice(0, count).join("");
+
+/** Looks into every text of a value. Tabs and line feeds are allowed. */
+export function hasControlChars(value: unknown): boolean {
+  if (typeof value === "string") return /[\x00-\x08\x0b-\x1f]/.test(value);
+  return typeof value === "object" && value !== null && Object.values(value).some(hasControlChars);
+}

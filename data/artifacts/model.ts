@@ -1,6 +1,7 @@
 /** What a version of an artifact holds, checked on its way into the store. */
 import { z } from "zod";
 import { type ArtifactKind, StandardsStamp } from "#core/artifact/record.ts";
+import { hasControlChars } from "#core/base/plain-text.ts";
 import { ExamModel } from "#core/exam/model.ts";
 import { DeckModel } from "#core/teach/deck-model.ts";
 import { LessonModel } from "#core/teach/lesson-model.ts";
@@ -16,15 +17,9 @@ export const StandardsStamps = z.array(StandardsStamp).max(20);
 /** The JSON of a model as its schema reads it: defaults filled in, older formats brought up to date. */
 export function writeModel(kind: ArtifactKind, model: unknown) {
   const checked = parseField(MODEL_SCHEMAS[kind], model, "model");
-  checkFields({ model: !hasControlCharacter(checked) });
+  checkFields({ model: !hasControlChars(checked) });
   return JSON.stringify(checked);
 }
 
 export const writeStandards = (standards: unknown) =>
   JSON.stringify(parseField(StandardsStamps, standards, "standards"));
-
-/** Of the control characters, texts may hold tab and line feed alone. */
-const hasControlCharacter = (value: unknown): boolean =>
-  typeof value === "string"
-    ? /[\0-\x08\x0b-\x1f]/.test(value)
-    : typeof value === "object" && value !== null && Object.values(value).some(hasControlCharacter);

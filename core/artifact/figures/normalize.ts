@@ -3,7 +3,7 @@
  * shortened; one that cannot be drawn is refused, and whatever it illustrates goes on without it.
  */
 import { range } from "../../base/lists.ts";
-import { normalizeWithin, truncateText } from "../../base/plain-text.ts";
+import { hasControlChars, normalizeWithin, truncateText } from "../../base/plain-text.ts";
 import { type DrawingFigure, FIGURE_LIMITS, Figure, type GraphFigure, type TableFigure } from "../figure.ts";
 import { renderFigure } from "./render.ts";
 import { sanitizeSvg } from "./sanitize-svg.ts";
@@ -82,9 +82,3 @@ export const restoreMathEscapes = (text: string) =>
   text.replace(/\$\$[^$]*\$\$|\$[^$]*\$/g, (math) =>
     math.replace(/[\t\n\f\b\r]/g, (char) => JSON.stringify(char).slice(1, -1)),
   );
-
-/** Looks into every text of a value. Tabs and line feeds are allowed. */
-export function hasControlChars(value: unknown): boolean {
-  if (typeof value === "string") return /[\x00-\x08\x0b-\x1f]/.test(value);
-  return typeof value === "object" && value !== null && Object.values(value).some(hasControlChars);
-}

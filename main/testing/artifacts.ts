@@ -1,0 +1,42 @@
+/** Exams and lesson plans as the interface meets them: by their commands, over a real store and the development backend. */
+import type { z } from "zod";
+import type { COMMANDS, CommandName } from "#core/commands.ts";
+import { composeExams } from "../exam/compose.ts";
+import { StandardsPack } from "../exam/standards-pack.ts";
+import { dispatchCommand, mergeHandlerTables } from "../host/command-host.ts";
+import { composeLessons } from "../teach/compose.ts";
+import { testAi } from "./ai.ts";
+
+type Input<Name extends CommandName> = z.input<(typeof COMMANDS)[Name]["input"]>;
+type Output<Name extends CommandName> = z.output<(typeof COMMANDS)[Name]["output"]>;
+
+type AnyView = { artifact: { id: string }; version: { id: string; revision: number } };
+
+/** How a command names the version of a view, and how an edit does. */
+export const versionOf = ({ artifact, version }: AnyView) => ({ artifactId: artifact.id, versionId: version.id });
+export const editOf = (view: AnyView) => ({ ...versionOf(view), revision: view.version.revision });
+
+/** Checking the curriculum takes a while, and it is the same for every test. */
+let installed: ReturnType<StandardsPack["get"]> | undefined;
+
+export async function testArtifacts(options?: Parameters<typeof testAi>[0]) {
+  const ai = await testAi(options);
+  const standards = { get: () => (installed ??= StandardsPack(ai).get()) };
+  const needs = { ...ai, standards };
+  const [exams, lessons] = [composeExams(needs), composeLessons(needs)];
+  const handlers = mergeHandlerTables([...exams.commands, ...lessons.commands]);
+
+  return {
+    ...needs,
+    async call<Name extends CommandName>(name: Name, input: Input<Name>) {
+      const reply = await dispatchCommand(handlers, name, input);
+      if (!reply.ok) throw new Error(`${name} was refused: ${JSON.stringify(reply)}`);
+      return reply.data as Output<Name>;
+    },
+    /** The code of the refusal, followed by its field if it names one. */
+    async refusal<Name extends CommandName>(name: Name, input: Input<Name>) {
+      const reply = await dispatchCommand(handlers, name, input);
+      return reply.ok ? "accepted" : [reply.code, reply.params?.field].join(" ").trim();
+    },
+  };
+}
