@@ -6,9 +6,11 @@ import { startJobStep } from "#data/ai/job-steps.ts";
 import type { Twist } from "#dev/backend/twists.ts";
 import { testAi } from "../testing/ai.ts";
 import { BRIEF, beginTestJob, briefStep } from "../testing/jobs.ts";
+import { standInTool } from "../testing/stand-in-tools.ts";
 import { JobKit } from "./job-kit.ts";
 import { pickJobNonce } from "./jobs/live-job.ts";
 import { appendOutlineToNote } from "./jobs/outline-note.ts";
+import { runLocalTool } from "./local/run-tool.ts";
 
 const TURN: Twist = { refuse: "IN_FLIGHT_LIMIT" };
 const BRIEF_TEXT = JSON.stringify({
@@ -38,7 +40,7 @@ test("an answer is paid for once, unless it is not accepted or the job has a non
   expect([
     await kindOf({ seq: 1, accept: () => false }),
     await kindOf({ seq: 2 }),
-    await kindOf({ seq: 3 }),
+    await kindOf({ seq: 3, input: { cau: "Hàm số, toán 10", loai: "lesson", unsaid: undefined } }),
     await kindOf({ seq: 4, accept: () => false }),
     await kindOf({ seq: 5, useCache: false }),
     await kindOf({}, beginTestJob(ai, place).job),
@@ -129,7 +131,8 @@ test("stopping all cancels the call in flight, which counts as billed, and waits
 });
 
 test("a job on a local tool takes no made-up answer from the cache, and has no cost to ask for", async () => {
-  const ai = await testAi({ run: async () => ({ ok: true, text: BRIEF_TEXT }) });
+  const codex = standInTool("codex", { script: `answer(${JSON.stringify(`Đây ạ:\n${BRIEF_TEXT}`)});` });
+  const ai = await testAi({ run: (tool, request) => runLocalTool(tool, request, codex.searchPath) });
   const { kit, core, backend } = ai;
   const first = beginTestJob(ai);
   await kit.callOnce(first.job, ai.token, briefStep());

@@ -23,8 +23,8 @@ export function ShellBanners({ route, session, usage }: { route: Route; session:
     if (!atHome) setShownKey(undefined);
   }, [atHome]);
 
-  // Where the source is chosen, the screen says so itself.
-  const noSource = lacksAiSource(session) && route.params.tab !== "ai";
+  // The settings say so themselves, in each tab that it concerns.
+  const noSource = lacksAiSource(session) && route.screen !== "settings";
   const offline = lacksAiSource(session) ? null : offlineBannerText(session);
   const budget = alert && alert.key === shownKey ? alert.text : null;
   if (!noSource && !offline && !budget) return null;

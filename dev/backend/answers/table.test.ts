@@ -1,6 +1,7 @@
 import katex from "katex";
 import "katex/contrib/mhchem";
 import { expect, test } from "vitest";
+import { normalizeFigure } from "#core/artifact/figures/normalize.ts";
 import { SUBJECT_NAMES, type Subject } from "#core/base/subjects.ts";
 import { ExamItemsOutput } from "#core/exam/skills.ts";
 import { DECK_KNOWLEDGE_SLIDES, type DeckOutlineOutput } from "#core/teach/deck-skills.ts";
@@ -49,6 +50,7 @@ test.each(TOPICS)("the questions for %s %i, %s fill the matrix", (mon, lop, chuD
   expect(questions.filter(({ loai }) => loai === "tl")).toMatchObject([{ mucDo: 3 }]);
   for (const question of questions) {
     expect(question.deBai).toContain("Minh họa");
+    if (question.hinh) expect(normalizeFigure(question.hinh)).not.toBeNull();
     if (question.loai === "tn") expect(new Set(question.phuongAn).size).toBe(4);
   }
 });

@@ -47,6 +47,13 @@ test("a skill call carries its headers, and is summed under its job", async () =
   expect(backend.received("health")[0]!.headers).not.toHaveProperty("authorization");
 });
 
+test("a report gets a code to quote", async () => {
+  const { client, token } = await connected();
+  const sender = { appVersion: "1", platform: "Linux", machineId: "0".repeat(32), deviceName: "Máy", screen: null };
+  const reply = await client.feedback(token, { kind: "idea", body: "Hay.", ...sender, storeSize: null });
+  expect(reply).toEqual({ ok: true, data: { feedbackCode: "PH-0000-0001" } });
+});
+
 test.each<[string, Twist, object]>([
   ["a wait", { refuse: "RATE_LIMITED", retryAfter: 7 }, { code: "RATE_LIMITED", retryAfter: 7, billed: false }],
   ["a wait of 0", { refuse: "RATE_LIMITED", retryAfter: 0 }, { code: "RATE_LIMITED", billed: false }],

@@ -71,7 +71,8 @@ export function CallOnce(needs: CallNeeds, records: JobRecords, wait: Wait) {
     const { jobId, projectId, controller } = job;
     const { skillId, output, seq, turnWaits = Number.POSITIVE_INFINITY } = step;
     const input = await appendOutlineToNote(outline, projectId, skillId, step.input);
-    const contentHash = contentHashOf({ skillId, input, nonce: job.nonce });
+    // As it is sent: a member that is undefined is none, and would be refused here.
+    const contentHash = contentHashOf({ skillId, input: JSON.parse(JSON.stringify(input)), nonce: job.nonce });
     const promptVersion = await promptVersionOf(skillId);
     const waitsLeft = { turn: turnWaits, load: 1 };
 

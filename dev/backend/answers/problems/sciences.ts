@@ -22,7 +22,7 @@ export const PHYSICS: ProblemKind[] = [
       ham: [{ f: `x+${k}`, nhan: "" }],
       x: [0, 10],
       y: [k - 1, k + 5],
-      diem: [{ x: 4, y: k + 4, nhan: "M" }],
+      diem: [{ x: 4, y: k + 4, nhan: "" }],
       trucX: "t (s)",
       trucY: "v (m/s)",
       moTa: `Vận tốc tăng đều từ ${k} m/s lên ${k + 4} m/s trong 4 s`,
