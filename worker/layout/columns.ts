@@ -21,6 +21,8 @@ const START_TOLERANCE = 0.4;
 /** When this share of the paragraphs begin level with one across the gutter, they are a table's rows. */
 const ALIGNED_SHARE = 0.8;
 
+/** Two sides with so many full lines, and about as many each, are running text even if their paragraphs are level. */
+const RUNNING_TEXT = { lines: 20, share: 0.85 };
 /** So many rows on end, with cells on both sides of the gutter, are a table as wide as the page. */
 const MIN_WIDE_TABLE_ROWS = 3;
 
@@ -93,10 +95,12 @@ function columnsOf(lines: Line[], x: number, pageWidth: number) {
   const [left, right] = [sides[0].flat(), sides[1].flat()];
   const countWide = (side: Line) => side.filter((fragment) => isWide(fragment, pageWidth)).length;
   const isBelow = (a: Line, b: Line) => least(a, topOf) > greatest(b, ({ base }) => base);
-  const isText =
-    Math.min(countWide(left), countWide(right)) >= MIN_WIDE_ON_A_SIDE &&
-    countWide(left) + countWide(right) >= MIN_WIDE_IN_ALL;
-  return isText && !isBelow(left, right) && !isBelow(right, left) && !sidesAlignLikeTable(lines, x) ? sides : null;
+  const fewestWide = Math.min(countWide(left), countWide(right));
+  if (fewestWide < MIN_WIDE_ON_A_SIDE || countWide(left) + countWide(right) < MIN_WIDE_IN_ALL) return null;
+  if (isBelow(left, right) || isBelow(right, left)) return null;
+  const isRunningText =
+    fewestWide >= Math.max(RUNNING_TEXT.lines, RUNNING_TEXT.share * greatest(sides, (side) => side.length));
+  return isRunningText || !sidesAlignLikeTable(lines, x) ? sides : null;
 }
 
 /** The middle of the first run of positions that part the most lines into columns. */

@@ -87,6 +87,7 @@ function continuesHeading(heading: FragmentLine[], line: FragmentLine, page: Pag
 const typeOf = (lines: FragmentLine[], baseSize: number) => paragraphOf(lines, baseSize).type;
 
 const NUMBERED_QUESTION = /^(?:Câu\s+\d+\s*[.:]|\d{1,2}(?:\.\d{1,2})+\.?\s+\p{Lu})/u;
+const ANSWER_LABEL = /^[A-H][.)]\s/;
 const ITEM_LABEL = /^(?:(\d{1,2}|\p{L})[.)]|[•▪●○■□◦+])(?=\s|$)/u;
 
 /** In a list of short items the longest looks like a full line, and would swallow the item after it. */
@@ -107,7 +108,8 @@ function continuesParagraph(pending: FragmentLine[], line: FragmentLine, page: P
   if (pending.length <= MAX_HEADING_LINES && typeOf(pending, page.baseSize) === "heading") {
     return continuesHeading(pending, line, page);
   }
-  return typeOf([line], page.baseSize) === "paragraph" || isFullLine(previous, line, page);
+  const isPlain = typeOf([line], page.baseSize) === "paragraph" && !ANSWER_LABEL.test(textOf(line.frags));
+  return isPlain || isFullLine(previous, line, page);
 }
 
 /** Whether all lines above this one could be the rest of a cell from the page before. */

@@ -13,6 +13,8 @@ const SQUEEZED_SPACE = 0.05;
 const MAX_GAP = 0.6;
 const MAX_STEP_BACK = 0.2;
 const MAX_BASELINE_SHIFT = 0.25;
+/** The same text painted again within this distance only makes it look bold, or gives it a shadow. */
+const OVERPRINT_DISTANCE = 0.1;
 const SAME_SIZE_POINTS = 0.01;
 
 /** Format characters show nothing, save the soft hyphen: a glyph that is painted for it is a hyphen or a letter. */
@@ -36,6 +38,19 @@ function finish({ text, x, y, length, setting: { font, size, dx, dy } }: OpenRun
   // Upright text, as in the head of a narrow column, is as wide as its letters are high.
   const w = length * Math.abs(dx) + size * Math.abs(dy);
   return { text: mapSymbolText(letters, font.name), x, base: y, w, size, font: font.name, bold: font.bold };
+}
+
+function withoutOverprints(runs: OpenRun[]) {
+  const painted = new Map<string, OpenRun[]>();
+  return runs.filter((run) => {
+    const twins = painted.get(run.text) ?? [];
+    painted.set(run.text, twins);
+    const isOverprint = twins.some(
+      ({ x, y }) => Math.hypot(x - run.x, y - run.y) <= OVERPRINT_DISTANCE * run.setting.size,
+    );
+    if (!isOverprint) twins.push(run);
+    return !isOverprint;
+  });
 }
 
 export function readTextRuns(page: PDFPageProxy, operators: Operator[]): TextRun[] {
@@ -71,5 +86,5 @@ export function readTextRuns(page: PDFPageProxy, operators: Operator[]): TextRun
     runs.push({ text: (afterSpace ? space : "") + text, x, y, length: width, setting });
     afterSpace = false;
   });
-  return runs.map(finish);
+  return withoutOverprints(runs).map(finish);
 }

@@ -68,7 +68,8 @@ export interface BlockLook {
 function isHeading({ text, bold, sizeRatio, lines }: BlockLook) {
   if (text.length > MAX_HEADING_CHARS || lines > MAX_HEADING_LINES) return false;
   const big = sizeRatio !== null && sizeRatio >= BIG_SIZE_RATIO;
-  const caps = isAllCaps(text);
+  // The letter of the answer "A. 12" is not enough.
+  const caps = isAllCaps(text) && /\p{Lu}{2}/u.test(text);
   const marker = parseNumberingMarker(text);
   if (marker && HEADING_MARKER_KINDS.includes(marker.kind)) return true;
   if (marker && marker.rest !== "" && (bold || big || caps)) return true;

@@ -109,7 +109,7 @@ export function convertLegacyText(text: string, encoding: LegacyEncoding) {
   if (!isByteText(text)) return text.normalize("NFC");
   if (encoding === "vni") return convertVni(text).normalize("NFC");
   const converted = restoreLetterCase(mapLegacyBytes(text, encoding));
-  const lostSoftHyphens = encoding === "tcvn3" && !text.includes("\u00ad");
+  const lostSoftHyphens = encoding === "tcvn3" && !/[\u00ad\u2212]/.test(text);
   return (lostSoftHyphens ? restoreTcvn3Hyphens(converted) : converted).normalize("NFC");
 }
 

@@ -75,13 +75,16 @@ const WINDOWS_1252_HIGH = new Map(
   [...upperHalf(["€.‚ƒ„…†‡ˆ‰Š‹Œ.Ž..‘’“”•–—˜™š›œ.žŸ"])].map(([byte, char]) => [char, byte]),
 );
 
+/** Some PDF writers name three glyphs of a legacy font as the minus, the Greek mu and the bullet operator. */
+const BYTES_OF_HIGH_CHARS = new Map([...WINDOWS_1252_HIGH, ["\u2212", 0xad], ["\u03bc", 0xb5], ["\u2219", 0xb7]]);
+
 /** The byte that an old file held where a reader of today sees this character. */
 export function byteOfChar(char: string): number | null {
   const code = char.codePointAt(0)!;
-  return code <= 0xff ? code : (WINDOWS_1252_HIGH.get(char) ?? null);
+  return code <= 0xff ? code : (BYTES_OF_HIGH_CHARS.get(char) ?? null);
 }
 
-const NOT_A_BYTE = new RegExp(`[^\\0-\\xff${[...WINDOWS_1252_HIGH.keys()].join("")}]`);
+const NOT_A_BYTE = new RegExp(`[^\\0-\\xff${[...BYTES_OF_HIGH_CHARS.keys()].join("")}]`);
 
 /** Only such a text can be in a legacy encoding. */
 export const isByteText = (text: string) => !NOT_A_BYTE.test(text);
