@@ -1,0 +1,56 @@
+import { expect, test, vi } from "vitest";
+import { pdfFile, textPage } from "../testing/pdf-files.ts";
+import { inspectPdf } from "./open.ts";
+import { readPdfPages } from "./read.ts";
+
+const runsOf = async (...file: Parameters<typeof pdfFile>) => (await readPdfPages(pdfFile(...file))).pages[0]!.runs;
+const picture = (share: number) => `q 600 0 0 ${800 * share} 0 0 cm /I Do Q`;
+
+test("a run has its place from the top left of the page as it is shown, and its font", async () => {
+  expect(
+    await runsOf(["2 0 0 2 0 0 cm BT /F 5 Tf 25 350 Td «Việt Nam» Tj ET"], { font: "ABCDEF+Lora-SemiBold" }),
+  ).toEqual([{ text: "Việt Nam", x: 50, base: 100, w: 40, size: 10, font: "Lora-SemiBold", bold: true }]);
+  const turned = await runsOf(["BT /F 10 Tf 0 1 -1 0 100 50 Tm «ngang» Tj ET"], { pageEntries: "/Rotate 90" });
+  expect(turned).toMatchObject([{ text: "ngang", x: 50, base: 100, w: 25 }]);
+});
+
+test.each([
+  ["the ư of TCVN3 is kept", "«®\u00adîc» Tj", ["®\u00adîc"]],
+  ["a tone mark with a width tears no word", "«Viê\u0323» Tj 20 0 Td «t» Tj", ["Viê\u0323t"]],
+  ["direction marks go, ligatures open", "«\u202d\ufb02ow\u202c» Tj", ["flow"]],
+  ["kerning is no space, a gap is one", "[«V» 80 «a» -250 «b» -2000 «c»] TJ", ["Va b", "c"]],
+  ["text painted twice is read once", "«đậm» Tj 0.3 0 Td «đậm» Tj", ["đậm"]],
+  ["text beside the page is not read", "«có» Tj 900 0 Td «không» Tj", ["có"]],
+])("%s", async (_, shown, texts) => {
+  expect((await runsOf([`BT /F 10 Tf 50 700 Td ${shown} ET`])).map(({ text }) => text)).toEqual(texts);
+});
+
+test("pages without text are measured only in a document that has some", async () => {
+  const [scan, , blank] = (await readPdfPages(pdfFile([picture(1), textPage("chữ"), "1 0 0 rg 0 0 9 9 re W n"]))).pages;
+  expect([scan!.imageRatio, scan!.blank, blank!.imageRatio, blank!.blank]).toEqual([1, undefined, 0, true]);
+  const { pages } = await readPdfPages(pdfFile([picture(1), ""]));
+  expect(pages.map(({ imageRatio, blank }) => [imageRatio, blank])).toEqual(Array(2).fill([null, undefined]));
+});
+
+test.each([
+  ["a small picture is not probed", 0.25, async () => false, 0.25],
+  ["a photograph does not count", 0.5, async () => false, 0],
+  ["a picture of text counts", 0.5, async () => true, 0.5],
+  ["so does one whose probe fails", 0.5, () => Promise.reject(new Error("no engine")), 0.5],
+])("%s", async (_, share, holdsText, imageRatio) => {
+  const { pages } = await readPdfPages(pdfFile([`${picture(share)} ${textPage("chữ")}`]), { holdsText });
+  expect(pages[0]!.imageRatio).toBe(imageRatio);
+});
+
+test("skipped pages and those behind a broken branch are there, marked as unread", async () => {
+  const bytes = pdfFile([textPage("một"), textPage("hai")], { strayKids: ["42", "43"] });
+  const { pages: count, tree } = await inspectPdf(bytes);
+  const [onStart, onPage] = [vi.fn(), vi.fn()];
+  const { pages } = await readPdfPages(bytes, { tree, skip: [2], onStart, onPage });
+  expect([count, tree]).toEqual([4, { count: 4, broken: true }]);
+  expect(pages.map(({ error, width }) => [Boolean(error), width])).toEqual(
+    [false, true, true, true].map((unread) => [unread, 600]),
+  );
+  expect(onStart).not.toHaveBeenCalledWith(2);
+  expect(onPage.mock.calls).toEqual([1, 2, 3, 4].map((done) => [done, 4]));
+});
