@@ -93,7 +93,8 @@ const BLOCKS = `
 
 /** A round badge on an option's corner: from the last row, and to many eyes, green and red are not told apart. */
 const verdict = (colour: string, strokes: string) => `
-  outline: none; padding: 19px 27px; border: 3px solid ${colour}; background: ${tint(colour, 14)};
+  outline: none; padding: 19px 27px; border: 3px solid ${colour};
+  background: color-mix(in srgb, ${colour} 14%, var(--lx-the-nen));
   &::after {
     content: ""; position: absolute; top: -14px; right: -14px; width: 40px; height: 40px; border-radius: 50%;
     background: ${colour} url("data:image/svg+xml,${encodeURIComponent(
