@@ -99,6 +99,8 @@ export function obeyHost(stage: Stage) {
     if (!inFrame || source !== window.parent) return;
     if (data?.lx === "go" && typeof data.n === "number") stage.go(data.n);
     if (data?.lx === "sua") setEditing(data.on === true);
+    // A text that is no longer shown is not always told that it has lost the focus.
+    if (!edit?.element.closest(".lx-on")) end("commit");
   });
   document.addEventListener("click", (event) => {
     const text = around(event, TEXT);

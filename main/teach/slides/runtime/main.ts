@@ -79,10 +79,8 @@ export function SlideRuntime(options: RuntimeOptions, entries: { html: string }[
 
   async function finish(n: unknown) {
     await parsed;
-    const slide = stage.show(n, Number.POSITIVE_INFINITY, { enterLater: false });
-    // A script that measures its labels finds them in their own font.
+    stage.show(n, Number.POSITIVE_INFINITY, { enterLater: false })?.finish();
     await fontsLoaded();
-    slide?.finish();
   }
 
   const LX = Object.freeze({

@@ -54,7 +54,7 @@ function runOf(text: string, element: Element): Run {
 function readText(element: Element) {
   const runs: Run[] = [];
   let firstLine: DOMRect | undefined;
-  const atLineStart = () => runs.at(-1)?.br ?? true;
+  const atLineStart = () => runs.length === 0 || runs.at(-1) === LINE_BREAK;
 
   function addText(node: Text, parent: Element) {
     // A blank that does not break is a letter like any other.
