@@ -10,6 +10,7 @@ export type DeckMotion = Pick<DeckStyle, "chuyen" | "vao">;
 
 const CHANGE_MS = 420;
 const ENTRY_MS = 480;
+const MORPH_MS = 660;
 /** Between one block of a slide and the next. */
 const STAGGER_MS = 70;
 const EASING = "cubic-bezier(.2, .7, .2, 1)";
@@ -68,7 +69,10 @@ export function slideMotion({ chuyen, vao }: DeckMotion): SlideChange {
     const shared = sharedElement(from, to);
     if (shared) {
       const start = morphStart(shared.before, shared.now, to.getBoundingClientRect().width / STAGE.width);
-      play(shared.now, [start, { ...start, translate: "0 0", scale: 1 }], CHANGE_MS + ENTRY_MS / 2);
+      play(shared.now, [start, { ...start, translate: "0 0", scale: 1 }], MORPH_MS);
+      // A figure comes from outside its frame, which would cut it.
+      const frame = shared.now.parentElement?.closest(".lx-khung-hinh");
+      if (frame) play(frame, [{ overflow: "visible" }, { overflow: "visible" }], MORPH_MS);
     }
     const pushes = chuyen === "day" && !shared;
     const side = forward ? 100 : -100;
