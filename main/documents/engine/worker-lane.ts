@@ -74,8 +74,9 @@ export function WorkerLane({ spawn, idleMs }: { spawn: () => WorkerHandle; idleM
 
   /** From now on nothing that the thread says is heard. */
   function terminate() {
-    terminated = Promise.allSettled([terminated, worker?.terminate()]);
+    const thread = worker;
     worker = undefined;
+    terminated = Promise.allSettled([terminated, thread?.terminate()]);
     return terminated;
   }
 
