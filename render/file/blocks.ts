@@ -5,7 +5,7 @@
 import { protectTableMath, restoreTableMath } from "#core/artifact/math-spans.ts";
 import { range } from "#core/base/lists.ts";
 import { foldAccents, isBlank } from "#core/base/plain-text.ts";
-import { copyDown } from "./formula.ts";
+import { copyDown, isFormula } from "./formula.ts";
 
 /** Each directive with its names, without accents and blanks. */
 const fileDirectives = {
@@ -59,8 +59,15 @@ function readItem(line: string): FileBlock | undefined {
 const readLineBlock = (line: string): FileBlock | undefined =>
   readHeading(line) ?? readDirective(line) ?? (RULE.test(line) ? { kind: "rule" } : readItem(line));
 
+/** Stands for the "$" of a pinned reference while a row is cut, or two such cells would read as one span of TeX. */
+const HIDDEN_DOLLAR = "\ue003";
+
+const hideReferences = (line: string) =>
+  line.replace(/[^|]+/g, (piece) => (isFormula(piece) ? piece.replaceAll("$", HIDDEN_DOLLAR) : piece));
+
 const tableCells = (line: string) =>
-  protectTableMath(line)
+  protectTableMath(hideReferences(line))
+    .replaceAll(HIDDEN_DOLLAR, "$")
     .trim()
     .slice(1, -1)
     .split(/(?<!\\)\|/)

@@ -1,0 +1,129 @@
+/** The blocks of a printable document as Word's paragraphs, tables and pictures, and what stays together on a page. */
+import { type IBorderOptions, ImageRun, PageBreak, Paragraph, Table, TableCell, TableRow } from "docx";
+import type { PrintBlock, PrintClass, PrintRow } from "#core/artifact/print-document.ts";
+import { range, sum } from "#core/base/lists.ts";
+import { cell, type PrintFigure, type PrintTable, row, splitPercent, table } from "#render/nodes.ts";
+import { type DocxContext, docxText, paragraphFor, shortLine, THIN_LINE } from "./paragraphs.ts";
+
+const NO_LINE: IBorderOptions = { style: "none", size: 0, color: "FFFFFF" };
+const FRAME = { top: THIN_LINE, bottom: THIN_LINE, left: THIN_LINE, right: THIN_LINE };
+const UNFRAMED_TABLES: PrintClass[] = ["header", "sign", "codeline"];
+
+const onePixelPng = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR4nGNgAAIAAAUAAXpeqz8AAAAASUVORK5CYII=",
+  "base64",
+);
+
+const hasClass = (block: PrintBlock | undefined, t: "p" | "table", ...words: PrintClass[]) =>
+  block?.t === t && words.some((word) => block.cls.includes(word));
+
+const isFigure = (block: PrintBlock | undefined) => block?.t === "figure" || hasClass(block, "table", "figure");
+const isTable = (block: PrintBlock | undefined) => block?.t === "table" || block?.t === "options";
+
+/** A stem stays with its figure, a figure with its options or its caption, a file's last words with the signatures. */
+function keepsWithNext(block: PrintBlock, next: PrintBlock | undefined, file = false) {
+  if (file && block.t === "p" && hasClass(next, "table", "sign")) return true;
+  if (isFigure(block)) return next?.t === "options" || hasClass(next, "p", "caption");
+  return hasClass(block, "p", "question", "essay") && isFigure(next);
+}
+
+interface TableLook {
+  bordered: boolean;
+  /** The table is not split between pages. */
+  keepRows: boolean;
+  /** Nor is it parted from what follows. */
+  keepAll: boolean;
+}
+
+/** Word has no cell margins unless a file states them, and text would touch the lines. */
+function cellMargins(cls: PrintClass[], bordered: boolean, file: boolean) {
+  if (file) return bordered ? { top: 50, bottom: 50, left: 100, right: 100 } : { left: 40, right: 40 };
+  const side = cls.includes("sheet") ? 40 : 80;
+  return { top: bordered ? 40 : 0, left: side, right: side };
+}
+
+function tableFor(context: DocxContext, { cls, widths, head, rows }: PrintTable, look: TableLook) {
+  const { textWidth } = context;
+  const file = context.profile.file === true;
+  const columnWidths = widths.map((percent) => Math.round((textWidth * percent) / 100));
+  const line = look.bordered ? THIN_LINE : NO_LINE;
+
+  function rowFor({ cls: rowClasses, cells }: PrintRow, at: number) {
+    const keepNext = look.keepAll || (look.keepRows && at < rows.length - 1);
+    const unspanned = [...columnWidths];
+    const children = cells.map(({ cls: cellClasses, span, c }) => {
+      const width = sum(unspanned.splice(0, span));
+      return new TableCell({
+        width: { size: width, type: "dxa" },
+        columnSpan: span > 1 ? span : undefined,
+        shading: rowClasses.includes("head") ? { type: "clear", color: "auto", fill: "F2F2F2" } : undefined,
+        borders: cellClasses.includes("codebox") ? FRAME : undefined,
+        verticalAlign: file && look.bordered ? "center" : undefined,
+        children: paragraphFor(context, c, [...cls, ...rowClasses, ...cellClasses], { keepNext, cellWidth: width }),
+      });
+    });
+    return new TableRow({ tableHeader: at < head || undefined, cantSplit: true, children });
+  }
+
+  return new Table({
+    width: { size: textWidth, type: "dxa" },
+    columnWidths,
+    layout: "fixed",
+    alignment: cls.includes("figure") ? "center" : undefined,
+    borders: { top: line, bottom: line, left: line, right: line, insideHorizontal: line, insideVertical: line },
+    margins: cellMargins(cls, look.bordered, file),
+    rows: rows.map(rowFor),
+  });
+}
+
+function optionsGrid({ items, cols = 2 }: Extract<PrintBlock, { t: "options" }>) {
+  const lineOf = (line: number) => row(items.slice(line * cols, (line + 1) * cols).map((item) => cell(item)));
+  return table([], splitPercent(cols), 0, range(items.length / cols).map(lineOf));
+}
+
+/** Word draws the SVG; older readers show the PNG. */
+function figureFor(context: DocxContext, { svg, w, h, alt }: PrintFigure, keepNext: boolean) {
+  const picture = new ImageRun({
+    type: "svg",
+    data: Buffer.from(svg),
+    fallback: { type: "png", data: context.pngOf(svg) ?? onePixelPng },
+    transformation: { width: w, height: h },
+    altText: { name: "Hình", title: "Hình", description: docxText(alt) },
+  });
+  const spacing = { before: 60, after: 120 };
+  return new Paragraph({ alignment: "center", keepNext: keepNext || undefined, spacing, children: [picture] });
+}
+
+function blockFor(context: DocxContext, block: PrintBlock, previous?: PrintBlock, next?: PrintBlock) {
+  const { file } = context.profile;
+  const keep = keepsWithNext(block, next, file);
+  switch (block.t) {
+    case "p":
+      return paragraphFor(context, block.c, block.cls, { keepNext: keep, afterTable: previous?.t === "table" });
+    case "table":
+      return tableFor(context, block, {
+        bordered: !hasClass(block, "table", ...UNFRAMED_TABLES),
+        keepRows: isFigure(block) || (file === true && block.cls.includes("sign")),
+        keepAll: keep,
+      });
+    case "options":
+      return tableFor(context, optionsGrid(block), { bordered: false, keepRows: true, keepAll: false });
+    case "figure":
+      return figureFor(context, block, keep);
+    case "rule":
+      return shortLine(context.textWidth * 0.35, 200);
+    case "break":
+      return new Paragraph({ children: [new PageBreak()] });
+  }
+}
+
+/** Word joins two tables that touch: a low, empty paragraph keeps them apart. */
+const spacer = (keepNext: boolean) =>
+  new Paragraph({ keepNext: keepNext || undefined, spacing: { after: 0, line: 120, lineRule: "auto" } });
+
+export const blocksFor = (context: DocxContext, blocks: PrintBlock[]) =>
+  blocks.flatMap((block, at) => {
+    const previous = blocks[at - 1];
+    const gap = previous && isTable(previous) && isTable(block) ? [spacer(keepsWithNext(previous, block))] : [];
+    return [gap, blockFor(context, block, previous, blocks[at + 1])].flat();
+  });

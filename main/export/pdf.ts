@@ -1,0 +1,48 @@
+/** Prints documents to PDF in a hidden window. It brings the typesetter and the PDF library: load it by `import()`. */
+import { PDFDocument } from "@cantoo/pdf-lib";
+import type { PrintDocument } from "#core/artifact/print-document.ts";
+import { CodedError } from "../host/coded-error.ts";
+import type { ShellServices } from "../host/shell-services.ts";
+import { type DocumentPageOptions, renderDocumentHtml } from "./html.ts";
+import { withPageFile } from "./page-file.ts";
+
+export type PrintJobOptions = Omit<DocumentPageOptions, "pages">;
+
+const PRINT_PASSES = 3;
+
+const pdfPageCount = async (pdf: Uint8Array) => (await PDFDocument.load(pdf)).getPageCount();
+
+/**
+ * A paper names its own number of pages, which is known only after printing. So it is printed again with the number
+ * just counted, until the two agree; a layout that flips between two numbers fails rather than name a wrong one.
+ */
+export async function printToPdfStable(
+  { shell, dir }: { shell: Pick<ShellServices, "printToPdf">; dir: string },
+  document: PrintDocument,
+  options: PrintJobOptions,
+) {
+  let total = 0;
+  for (let pass = 1; pass <= PRINT_PASSES; pass += 1) {
+    const html = renderDocumentHtml(document, { ...options, pages: total });
+    const { pdf } = await withPageFile(dir, "", html, (path) => shell.printToPdf(path));
+    const counted = await pdfPageCount(pdf);
+    if (pass > 1 && counted === total) return pdf;
+    total = counted;
+  }
+  throw new CodedError("EXPORT_FAILED");
+}
+
+/** One PDF of all pages in order, and how many each gave. */
+export async function mergePdfs(pdfs: Uint8Array[], title: string) {
+  const merged = await PDFDocument.create({ updateMetadata: false });
+  merged.setTitle(title);
+  merged.setCreator("Lessora");
+  merged.setLanguage("vi");
+  const pages: number[] = [];
+  for (const pdf of pdfs) {
+    const source = await PDFDocument.load(pdf);
+    for (const page of await merged.copyPages(source, source.getPageIndices())) merged.addPage(page);
+    pages.push(source.getPageCount());
+  }
+  return { bytes: await merged.save(), pages };
+}

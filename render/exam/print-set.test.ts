@@ -1,0 +1,87 @@
+import { expect, test } from "vitest";
+import { type PrintBlock, type PrintClass, PrintDocument } from "#core/artifact/print-document.ts";
+import { range, sum } from "#core/base/lists.ts";
+import { choice, essay, withEssays } from "#core/testing/exam.ts";
+import { inlineText } from "../nodes.ts";
+import { examModel, fullExam } from "../testing/exam.ts";
+import { optionColumns } from "./papers.ts";
+import { documentsFor, examDocuments, findExamDocument } from "./print-set.ts";
+
+const shuffled = (soMaDe: number, on = true) => ({ soMaDe, xaoCau: on, xaoDapAn: on });
+const choices = (count: number) => range(count).map((at) => choice(`q${at + 1}`));
+
+const lines = ({ blocks }: PrintDocument, word: PrintClass) =>
+  blocks.flatMap((block) => (block.t === "p" && block.cls.includes(word) ? [inlineText(block.c)] : []));
+const tables = (blocks: PrintBlock[]) => blocks.filter((block) => block.t === "table");
+const grids = ({ blocks }: PrintDocument, word: PrintClass) =>
+  tables(blocks)
+    .filter(({ cls }) => cls.includes(word))
+    .map(({ rows }) => rows.map(({ cells }) => cells.map(({ c }) => inlineText(c))));
+
+test.each([1, 2] as const)("layout %i keeps the contract, and every table fills its width", (layout) => {
+  const { codes, teacher } = examDocuments(fullExam(layout), shuffled(15));
+  for (const document of [codes[0]!, ...teacher]) {
+    expect(PrintDocument.parse(document)).toEqual(document);
+    for (const { widths, rows } of tables(document.blocks)) {
+      expect(sum(widths)).toBe(100);
+      expect(new Set(rows.map(({ cells }) => sum(cells.map(({ span }) => span))))).toEqual(new Set([widths.length]));
+    }
+  }
+});
+
+test.each([
+  [1, "PHẦN II. TỰ LUẬN (3,0 điểm)", "Bài 1. (1,0 điểm) (Nhận biết) Giải phương trình."],
+  [2, "PHẦN I. TỰ LUẬN (3,0 điểm)", "Câu 1. (1,0 điểm) Giải phương trình."],
+] as const)("an exam of essays only, in layout %i", (layout, section, stem) => {
+  const { codes, teacher } = examDocuments(examModel([essay("q1")], layout, withEssays(1)));
+  expect([lines(codes[0]!, "section"), lines(codes[0]!, "essay")]).toEqual([[section], [stem]]);
+  expect([...grids(codes[0]!, "sheet"), ...grids(teacher[0]!, "answers")]).toEqual([]);
+});
+
+test.each([
+  ["one code", 2, shuffled(1, false), [["101"]]],
+  ["codes that do not differ", 2, shuffled(3, false), [["Mọi mã đề"]]],
+  ["the same in the appendix", 1, shuffled(2, false), [["101", "102"]]],
+  ["ten codes", 2, shuffled(10), [range(8).map((at) => `${101 + at}`), ["109", "110"]]],
+] as const)("the columns of the answers: %s", (_, layout, options, labels) => {
+  const [answers] = examDocuments(examModel(choices(9), layout), options).teacher;
+  expect(grids(answers!, "answers").map(([head]) => head!.slice(1))).toEqual(labels);
+});
+
+test("the answer sheet has a box for each question and no more", () =>
+  expect(grids(examDocuments(examModel(choices(17))).codes[0]!, "sheet")[0]!.at(-1)).toEqual([
+    "17. A B C D",
+    ...Array(7).fill(""),
+  ]));
+
+test.each([
+  ["x".repeat(18), 4],
+  ["x".repeat(19), 2],
+  [`$${"x".repeat(30)}$`, 4],
+  ["x".repeat(41), 1],
+  ["$$x$$", 1],
+  ["a\nb", 1],
+])("the option %j stands %i to a line", (text, columns) => expect(optionColumns(["", "a", "b", text])).toBe(columns));
+
+test("the specification numbers each part by itself, and tells a missing anchor from a wrong one", () => {
+  const questions = [choice("q1", { yccdMa: null }), essay("q2", { yccdMa: "tudo.f9.1" }), essay("q3")];
+  const matrix = findExamDocument(examDocuments(examModel(questions)), "matrix")!;
+  expect(grids(matrix, "spec")[0]!.slice(1)).toEqual([
+    ["I", "1", "Nhận biết", "Chủ đề 1", "Chưa neo YCCĐ"],
+    ["II", "1", "Nhận biết", "Chủ đề 1", "Mã neo không thuộc chủ đề"],
+    ["II", "2", "Nhận biết", "Chủ đề 1", "Nhận biết được khái niệm."],
+  ]);
+  expect(lines(matrix, "note")).toContain("Tự luận lấy từ: Chủ đề 1 · Nhận biết (2 câu).");
+});
+
+test.each([
+  [1, "combined", ["code", "code", "appendix"]],
+  [1, "answers", undefined],
+  [2, "combined", undefined],
+  [2, "appendix", undefined],
+  [2, "matrix", ["matrix"]],
+] as const)("layout %i, asked for %s", (layout, wanted, kinds) =>
+  expect(
+    documentsFor(examDocuments(examModel(choices(1), layout), shuffled(2)), wanted)?.map(({ kind }) => kind),
+  ).toEqual(kinds),
+);

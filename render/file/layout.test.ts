@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import type { PrintBlock } from "#core/artifact/print-document.ts";
+import { inlineText } from "../nodes.ts";
+import { fileDocument, fileDocumentBlocks } from "./layout.ts";
+import { fileTableLayout } from "./table.ts";
+
+/** A paragraph as its classes and its text, a table as its widths and its rows. */
+function sketch(block: PrintBlock) {
+  if (block.t === "p") return `${block.cls}: ${inlineText(block.c)}`;
+  if (block.t !== "table") return block.t;
+  const rows = block.rows.map(({ cells }) =>
+    cells.map(({ cls, c }) => (cls.includes("ruled") ? "_" : inlineText(c))).join("|"),
+  );
+  return [block.widths.join("/"), ...rows];
+}
+
+const NATION = "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM";
+const MOTTO = "Độc lập - Tự do - Hạnh phúc";
+
+test.each([
+  ["a title alone", "# Đơn *xin*\nTên: ....\n\nb", ["title: ĐƠN XIN", ": ", "indent: Tên: ....", "justify,indent: b"]],
+  [
+    "a school under its department",
+    "@Cơ quan: Sở | Trường A\n@Số: 1/KH\n@Ngày: Huế\n# Kế hoạch\n@V/v: Thi\n# I\n@Số: 2",
+    [
+      ["34/66", `SỞ|${NATION}`, `TRƯỜNG A|${MOTTO}`, "_|_", "Số: 1/KH|Huế"],
+      "title: KẾ HOẠCH",
+      "center,bold: Thi",
+      "rule",
+      "section,indent: I",
+      "justify,indent: 2",
+    ],
+  ],
+  ["a school alone", "@Trường: A\n@Số: số 7", [["34/66", `A|${NATION}`, `_|${MOTTO}`, "|_", "số 7|"]]],
+  ["the motto alone", "@Quốc hiệu\n@Ngày: Huế", [`center,bold: ${NATION} ${MOTTO}`, "ruled: ", "right,italic: Huế"]],
+  [
+    "one signer",
+    "---\n@Ngày: Huế\n@Nơi nhận: - A.;\n@Ký: GV | (Ký) | Lan\n@Nơi nhận: B",
+    ["rule", ["45/55", "Nơi nhận: - A; - B.|Huế GV (Ký)    Lan"]],
+  ],
+  ["four signers", "@Ký: A\n@Ký: B | (Ký)\n@Ký: C\n@Ký: D\n@Cắt", [["34/33/33", "A|B (Ký)|C"], "cut: "]],
+  ["a list", "- a\n  - b", ["justify,indent: - a", `justify,indent: ${"\u00a0".repeat(4)}+ b`]],
+])("%s", (_, text, expected) => expect(fileDocumentBlocks(text).map(sketch)).toEqual(expected));
+
+test("an empty file is one empty page with a name", () =>
+  expect(fileDocument(" ", "")).toMatchObject({ footer: "Tài liệu", blocks: [{ t: "p", c: [] }] }));
+
+test("a table gives its long column the room, marks totals, and leaves only formulas blank", () => {
+  const table = fileTableLayout([
+    ["STT", "Việc", "Tiền"],
+    ["1", "Thuê xe đưa đón<br>học sinh", "=A2*2"],
+    ["", "**Tổng cộng:**", "=> 5"],
+    ["", "Tổngkết"],
+  ]);
+  expect(sketch(table)).toEqual([
+    "9/81/10",
+    "STT|Việc|Tiền",
+    "1|Thuê xe đưa đón học sinh|",
+    "|Tổng cộng:|=> 5",
+    "|Tổngkết|",
+  ]);
+  expect(table.rows.map(({ cls }) => cls)).toEqual([["head"], [], ["total"], []]);
+});
