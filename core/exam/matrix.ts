@@ -31,7 +31,7 @@ export type MatrixTotals = ReturnType<typeof matrixTotals>;
 export const needsVerification = (matrix: Matrix) => matrix.some((row) => cellCount(row, 3) + cellCount(row, 4) > 0);
 
 /** The cells of up to `count` essays: the hardest questions become essays, within a level the first rows. */
-export const essayAllocation = (matrix: Matrix, count: number): Cell[] =>
+const essayAllocation = (matrix: Matrix, count: number): Cell[] =>
   MUC_DO_LEVELS.toReversed()
     .flatMap((mucDo) => matrix.flatMap((row) => range(cellCount(row, mucDo)).map(() => ({ row: row.key, mucDo }))))
     .slice(0, count);
@@ -43,7 +43,7 @@ export function essayPlan({ hinhThuc, matrix, soBaiTuLuan, diemTL }: ExamSetup) 
   return cells.map((cell, place) => ({ ...cell, diem: points[place]! }));
 }
 
-export type EssayPlanGroup = Cell & { chuDe: string; count: number };
+type EssayPlanGroup = Cell & { chuDe: string; count: number };
 
 /** One entry for each run of essays in the same cell. */
 export function essayGroups(matrix: Matrix, essays: readonly Cell[]) {

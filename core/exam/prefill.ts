@@ -14,7 +14,7 @@ export const gradeChapters = (subject: SubjectFile | undefined, { mon, lop }: { 
   chaptersOf(subject?.code === mon ? subject : undefined, lop);
 
 /** A row for each topic, with the counts that the curriculum suggests. */
-export const chapterRows = ({ index, topics }: PackagedChapter): MatrixRow[] =>
+const chapterRows = ({ index, topics }: PackagedChapter): MatrixRow[] =>
   topics.map(({ key, name, hint, yccd }) => ({
     key,
     chuDe: name,

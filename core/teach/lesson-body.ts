@@ -58,7 +58,7 @@ function textsOf(value: UnitValue) {
 }
 
 /** In the order of the units, without the figures. */
-export function lessonBodyTexts(body: LessonBody) {
+function lessonBodyTexts(body: LessonBody) {
   const units = lessonUnitMap(body);
   return LESSON_UNIT_KEYS.flatMap((unit) => textsOf(units[unit]));
 }

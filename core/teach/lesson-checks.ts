@@ -83,7 +83,7 @@ const cleanActivity = (setup: TeachSetup, activity: AiActivity): LessonActivity 
 });
 
 /** The figures that can be drawn and have a place, out of whatever the AI wrote. */
-export function normalizeLessonFigures(raw: unknown): ActivityFigure[] {
+function normalizeLessonFigures(raw: unknown): ActivityFigure[] {
   if (!Array.isArray(raw)) return [];
   return raw.flatMap((entry: Partial<Record<keyof ActivityFigure, unknown>> | null) => {
     const o = FIGURE_PLACES.find((place) => place === entry?.o);

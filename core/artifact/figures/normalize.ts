@@ -68,7 +68,7 @@ const recordCap =
   };
 
 /** Formulas and drawings are never cut: half of one would show something else. */
-export const capFigure = recordCap({
+const capFigure = recordCap({
   moTa: textCap(FIGURE_LIMITS.description),
   dong: listCap(FIGURE_LIMITS.rows, listCap(FIGURE_LIMITS.columns, textCap(FIGURE_LIMITS.cell))),
   ham: listCap(FIGURE_LIMITS.functions, recordCap({ nhan: textCap(FIGURE_LIMITS.functionLabel) })),
