@@ -2,10 +2,10 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
-import { build, type Rolldown } from "vite";
 import type { Bridge } from "#renderer/shell/bridge.ts";
 import { openApp } from "../../e2e/app.ts";
 import { buildPages } from "../prepare.ts";
+import { bundle } from "./bundle.ts";
 import type { Row } from "./row.ts";
 
 const PROJECTS = 300;
@@ -36,17 +36,6 @@ async function openWithProjects() {
     PROJECTS,
     NAMES,
   );
-}
-
-/** One script that leaves what the module exports under `name`. */
-async function bundle(file: string, name: string) {
-  const output = (await build({
-    configFile: false,
-    logLevel: "error",
-    define: { "process.env.NODE_ENV": '"production"' },
-    build: { write: false, lib: { entry: join(import.meta.dirname, file), formats: ["iife"], name } },
-  })) as Rolldown.RolldownOutput[];
-  return `${output[0]!.output[0].code};globalThis.${name} = ${name};`;
 }
 
 /** Both begin on the home screen and end when the cards are on the screen. */
