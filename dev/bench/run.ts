@@ -1,7 +1,7 @@
 /** `npm run bench`: how fast the application is, as ratios to baselines that are measured in the same run. */
 import type { RatioRow, Row, Run } from "./row.ts";
 
-const MODULES = ["shell", "interface", "store", "store-records", "jobs", "reading", "slides", "skills"];
+const MODULES = ["shell", "interface", "exam-screen", "store", "store-records", "jobs", "reading", "slides", "skills"];
 
 /** A row is measured until its time is up, but at least and at most so many times. */
 const ROW_MS = 15_000;

@@ -4,6 +4,7 @@ import { Button } from "../kit/Button.tsx";
 import { classes } from "../kit/classes.ts";
 import { Dialog } from "../kit/Dialog.tsx";
 import { IconButton } from "../kit/IconButton.tsx";
+import { bringIntoView } from "../shell/focus.ts";
 
 export const previewTexts = {
   region: "Xem trước",
@@ -126,8 +127,4 @@ export function PreviewCheckExport({
       )}
     </section>
   );
-}
-
-function bringIntoView(element: HTMLElement | null) {
-  element?.scrollIntoView?.({ block: "nearest", inline: "nearest" });
 }

@@ -13,3 +13,8 @@ export function isFocusLost() {
 
 /** While one is open, the keys of the screen behind it rest. */
 export const hasOpenDialog = () => document.querySelector('[role="dialog"]') !== null;
+
+/** Scrolls no further than it takes to show the element. Goes straight to `ref`. */
+export function bringIntoView(element: HTMLElement | null) {
+  element?.scrollIntoView?.({ block: "nearest", inline: "nearest" });
+}

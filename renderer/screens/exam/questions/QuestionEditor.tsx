@@ -21,6 +21,7 @@ import { Button } from "../../../kit/Button.tsx";
 import { Select } from "../../../kit/Select.tsx";
 import { Textarea } from "../../../kit/Textarea.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
+import { bringIntoView } from "../../../shell/focus.ts";
 import { useCommandAction } from "../../../shell/use-command-action.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 import { editBase } from "../use-acknowledge.ts";
@@ -51,7 +52,7 @@ export function QuestionEditor({
   }
 
   return (
-    <fieldset className="lx-question-editor">
+    <fieldset ref={bringIntoView} className="lx-question-editor">
       <legend>Sửa {label}</legend>
       {exam.version.status === "approved" && <Banner tone="info">{examScreenTexts.approvedEditNote}</Banner>}
       <MathField

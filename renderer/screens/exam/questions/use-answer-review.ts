@@ -3,7 +3,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { GateViolation } from "#core/exam/gates.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { isFocusLost } from "../../../shell/focus.ts";
+import { bringIntoView, isFocusLost } from "../../../shell/focus.ts";
 import { isJobRunning } from "../../jobs/job-status.ts";
 import { useAcknowledge } from "../use-acknowledge.ts";
 import { flaggedQuestions, isOpenFlag, nextFlagged, reviewCommand, stepFlagged } from "./review.ts";
@@ -31,7 +31,7 @@ export function useAnswerReview({
   const cardOf = (id: string | null | undefined) => root.current!.querySelector<HTMLElement>(`[data-question="${id}"]`);
   function focusCard(id: string | null | undefined) {
     cardOf(id)?.focus({ preventScroll: true });
-    cardOf(id)?.scrollIntoView?.({ block: "nearest" });
+    showCard(cardOf(id));
   }
 
   /** Questions that wait for the reload which shows them confirmed, or saved. */
@@ -46,7 +46,7 @@ export function useAnswerReview({
     const hasClosedEditor = before.editingId !== null && editingId === null;
     const { confirmed, saved } = awaited.current;
 
-    if (hasMoved) cardOf(selectedId)?.scrollIntoView?.({ block: "nearest" });
+    if (hasMoved) showCard(cardOf(selectedId));
     if (editingId !== null) return;
     if (answerReviewMode && (hasMoved || hasClosedEditor || !before.answerReviewMode)) focusCard(selectedId);
     if (hasClosedEditor) focusCard(before.editingId);
@@ -117,4 +117,10 @@ export function useAnswerReview({
       onReload();
     },
   };
+}
+
+/** Cards out of sight have a guessed height. Those that come into sight get their own with the next frame, and move this one. */
+function showCard(card: HTMLElement | null) {
+  bringIntoView(card);
+  requestAnimationFrame(() => setTimeout(() => bringIntoView(card)));
 }
