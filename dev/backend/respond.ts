@@ -114,11 +114,14 @@ async function replyTo(exchange: Exchange) {
   return twisted(exchange, endpoint());
 }
 
-/** Admits a call of a skill, and answers the way to charge for it. */
-function admit({ request, backend: { ledger } }: Exchange) {
+/** Admits a call of a skill, and answers the way to charge for it, once. One that breaks off is charged too. */
+function admit({ request, response, backend: { ledger } }: Exchange) {
   const jobId = checked(JobId, request.headers[JOB_ID_HEADER]);
   if (ledger.isBlocked()) throw new Refusal("BUDGET_EXCEEDED");
-  return (output: unknown = "") => ledger.charge(jobId, request.target, request.body, output);
+  let cost: ReturnType<Ledger["charge"]> | undefined;
+  const charge = (output: unknown = "") => (cost ??= ledger.charge(jobId, request.target, request.body, output));
+  response.on("close", () => !response.writableEnded && charge());
+  return charge;
 }
 
 async function answerSkill(exchange: Exchange) {
@@ -159,16 +162,11 @@ async function streamAnswer(exchange: Exchange) {
     }
   }
 
-  // An answer that the teacher stops is charged at that moment, as far as the books can tell.
-  let cost: ReturnType<typeof charge> | undefined;
-  const chargeOnce = () => (cost ??= charge(answer));
-  response.on("close", () => !response.writableEnded && chargeOnce());
-
   if (calm.length > 0) await send(calm);
-  await interfere(exchange, chargeOnce);
+  await interfere(exchange, charge);
   await send(events);
   const { dropped } = reader.result();
   response.end(
-    lineOf({ type: "done", stop: "end", dropped, promptVersion: promptVersionOf(request.target), ...chargeOnce() }),
+    lineOf({ type: "done", stop: "end", dropped, promptVersion: promptVersionOf(request.target), ...charge(answer) }),
   );
 }

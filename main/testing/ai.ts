@@ -23,14 +23,19 @@ interface TestAiOptions extends Pick<JobKitNeeds, "outline" | "onEnded" | "sleep
 const missingTool: LocalToolRunner = async (tool) => ({ ok: false, reason: "missing", detail: tool });
 
 /**
- * Without a `sleep`, every wait of a job is over at once, and its length is noted in `waits`. The state of the server has
- * been read, so the cache answers. Everything stops when the test ends.
+ * Without a `sleep`, every wait of a job is over at once: it is noted in `waits`, and the clock jumps ahead by it. The
+ * state of the server has been read, so the cache answers. Everything stops when the test ends.
  */
 export async function testAi({ inputs, run = missingTool, ...hooks }: TestAiOptions = {}) {
   const backend = await startDevBackend();
   const topics: ChangeTopic[] = [];
   const waits: number[] = [];
-  const core = testCore({ env: { BACKEND_URL: backend.url }, emit: (topic) => void topics.push(topic), ...inputs });
+  const core = testCore({
+    env: { BACKEND_URL: backend.url },
+    emit: (topic) => void topics.push(topic),
+    clock: () => new Date(waits.reduce((time, waited) => time + waited, Date.now())),
+    ...inputs,
+  });
   const token = backend.account.deviceToken;
   core.secrets.write("deviceToken", token);
 
