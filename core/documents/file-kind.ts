@@ -86,7 +86,7 @@ export function imageSizeFromHeader(bytes: Uint8Array, kind: "png" | "jpeg"): Im
   return null;
 }
 
-function orientationInTiff(tiff: DataView) {
+function tiffOrientation(tiff: DataView) {
   if (tiff.byteLength < 8) return UPRIGHT;
   const little = tiff.getUint8(0) === 0x49;
   const directory = tiff.getUint32(4, little);
@@ -106,7 +106,7 @@ export function exifOrientation(bytes: Uint8Array): number {
   for (const { at, code, length } of jpegSegments(bytes)) {
     if (code === START_OF_SCAN) break;
     if (code === APP1 && length >= 16 && holdsAt(bytes, at + 4, EXIF_IDENTIFIER)) {
-      return orientationInTiff(viewOf(bytes.subarray(at + 10)));
+      return tiffOrientation(viewOf(bytes.subarray(at + 10)));
     }
   }
   return UPRIGHT;
@@ -116,7 +116,7 @@ export function exifOrientation(bytes: Uint8Array): number {
 function pngOrientation(bytes: Uint8Array) {
   for (const { type, data } of pngChunks(bytes)) {
     if (type === "IDAT") break;
-    if (type === "eXIf") return orientationInTiff(viewOf(data));
+    if (type === "eXIf") return tiffOrientation(viewOf(data));
   }
   return UPRIGHT;
 }

@@ -2,7 +2,8 @@
  * Judges by its tones alone whether a picture looks like a document: one narrow paper tone, few others, and some marks.
  * That takes a moment, where recognition takes seconds.
  */
-import { boxFilter, clamp, type GrayImage, longerSide, paintGray, scaleToMaxSide, WHITE } from "./gray.ts";
+import { clamp } from "../base/numbers.ts";
+import { boxFilter, type GrayImage, longerSide, paintGray, scaleToMaxSide, WHITE } from "./gray.ts";
 import { type Observation, solveLeastSquares } from "./least-squares.ts";
 import { histogram, sumOf } from "./levels.ts";
 

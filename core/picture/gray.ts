@@ -2,6 +2,7 @@
  * Gray pictures and their geometry. Pixel (x, y) has its centre at (x + 0.5, y + 0.5). No operation changes its input;
  * one that has nothing to do answers the input itself.
  */
+import { clamp } from "../base/numbers.ts";
 import type { ImageSize } from "../documents/file-kind.ts";
 
 /** A byte a pixel, row by row from the top; 0 is black. */
@@ -15,8 +16,6 @@ export const WHITE = 255;
 
 /** No picture of more pixels is ever decoded: it would take 160 MB in colour. */
 export const MAX_PICTURE_PIXELS = 40_000_000;
-
-export const clamp = (value: number, min = 0, max = 1) => Math.min(max, Math.max(min, value));
 
 export const longerSide = ({ width, height }: ImageSize) => Math.max(width, height);
 

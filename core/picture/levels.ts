@@ -1,7 +1,7 @@
 /** Light and contrast: tells ink from paper, and makes the paper of a page evenly white. */
+import { clamp } from "../base/numbers.ts";
 import {
   boxFilter,
-  clamp,
   type GrayImage,
   interpolate,
   longerSide,

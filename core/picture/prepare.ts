@@ -1,7 +1,9 @@
 /** Makes of a scan or a photograph what text recognition reads best: the sheet alone, black on white, its lines level. */
+
+import { clamp } from "../base/numbers.ts";
 import type { ImageSize } from "../documents/file-kind.ts";
 import { OCR_IMAGE_MAX_SIDE, type PageTransform } from "../documents/page-image.ts";
-import { clamp, type GrayImage, longerSide, scaledSize, scaleToMaxSide } from "./gray.ts";
+import { type GrayImage, longerSide, scaledSize, scaleToMaxSide } from "./gray.ts";
 import { flattenIllumination, stretchContrast } from "./levels.ts";
 import { findPageQuad, isPlausibleQuad, isStraightenableQuad } from "./outline.ts";
 import { mapQuad, maskOutsideQuad, type Quad, sidesOf, skewMatchesQuad, warpQuad } from "./quad.ts";

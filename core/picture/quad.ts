@@ -1,6 +1,8 @@
 /** The four corners of a sheet seen in perspective, and what can be done to a picture with them. */
+
+import { clamp } from "../base/numbers.ts";
 import type { ImageSize } from "../documents/file-kind.ts";
-import { clamp, type GrayImage, paintGray, sampleBilinear, WHITE } from "./gray.ts";
+import { type GrayImage, paintGray, sampleBilinear, WHITE } from "./gray.ts";
 
 export type Point = [x: number, y: number];
 /** Top left, top right, bottom right, bottom left. */

@@ -14,7 +14,7 @@ const article = (number: number) => [
   ]),
 ];
 
-const law = (pages: number) =>
+export const law = (pages: number) =>
   pdfFile(
     Array.from({ length: pages }, (_, page) => textPage(...[1, 2, 3].flatMap((place) => article(3 * page + place)))),
   );

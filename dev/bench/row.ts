@@ -23,8 +23,8 @@ export interface RatioRow {
   teardown?: () => unknown;
 }
 
-/** A promise is awaited. The whole call counts, unless it says itself from when to when. */
-export type Run = (clock: { start(): void; stop(): void }) => unknown;
+/** A promise is awaited. The whole call counts, unless it says itself from when to when, or how long. */
+export type Run = (clock: { start(): void; stop(): void; report(ms: number): void }) => unknown;
 
 export interface SizeRow {
   name: string;

@@ -1,7 +1,18 @@
 /** `npm run bench`: how fast the application is, as ratios to baselines that are measured in the same run. */
 import type { RatioRow, Row, Run } from "./row.ts";
 
-const MODULES = ["shell", "interface", "exam-screen", "store", "store-records", "jobs", "reading", "slides", "skills"];
+const MODULES = [
+  "shell",
+  "interface",
+  "exam-screen",
+  "store",
+  "store-records",
+  "jobs",
+  "reading",
+  "document-import",
+  "slides",
+  "skills",
+];
 
 /** A row is measured until its time is up, but at least and at most so many times. */
 const ROW_MS = 15_000;
@@ -16,6 +27,9 @@ async function time(run: Run): Promise<number> {
     },
     stop: () => {
       end = performance.now();
+    },
+    report: (measured) => {
+      end = start + measured;
     },
   });
   return (end ?? performance.now()) - start;

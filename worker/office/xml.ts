@@ -131,7 +131,8 @@ export const isOn = (node: MaybeNode, attribute = "w:val") =>
 
 export function intAttribute(node: MaybeNode, attribute: string) {
   const value = node?.attrs[attribute];
-  return value !== undefined && /^-?\d+$/.test(value) ? Number(value) : undefined;
+  // More digits than these are not counted exactly, and no real file has them.
+  return value !== undefined && /^-?\d{1,15}$/.test(value) ? Number(value) : undefined;
 }
 
 /**

@@ -8,7 +8,7 @@ import type { ReadOptions } from "#worker/read-page.ts";
 import type { DocumentResources } from "./resources.ts";
 import { type LaneJob, type WorkerHandle, WorkerLane } from "./worker-lane.ts";
 
-const WORKER_HEAP_MB = { read: 1408, inspect: 512, recognize: 1024 };
+const workerHeapMb = { read: 1408, inspect: 512, recognize: 1024 };
 
 const TIME_LIMITS = {
   inspectStallMs: 60_000,
@@ -32,9 +32,9 @@ export function WorkerPool({ spawn, ...options }: { spawn: SpawnWorker } & Parti
   const limits = { ...TIME_LIMITS, ...options };
   const lane = (heapMb: number) => WorkerLane({ spawn: () => spawn(heapMb), idleMs: limits.idleMs });
   const lanes = {
-    inspect: lane(WORKER_HEAP_MB.inspect),
-    read: lane(WORKER_HEAP_MB.read),
-    recognize: lane(WORKER_HEAP_MB.recognize),
+    inspect: lane(workerHeapMb.inspect),
+    read: lane(workerHeapMb.read),
+    recognize: lane(workerHeapMb.recognize),
   };
   const run = <Request extends WorkerJob>(request: Request, job: Omit<LaneJob, "request">) =>
     lanes[request.op].run({ request, ...job }) as Promise<WorkerResults[Request["op"]]>;

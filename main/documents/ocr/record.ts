@@ -1,5 +1,6 @@
 /** Makes the stored record of a page from what Tesseract found on it. Places are fractions of the prepared image. */
 import { hash } from "node:crypto";
+import { clamp } from "#core/base/numbers.ts";
 import { codePointLength } from "#core/base/text.ts";
 import type { ImageSize } from "#core/documents/file-kind.ts";
 import {
@@ -15,7 +16,7 @@ import {
   TILE_MIN_LINE_HEIGHT,
   TILE_REFERENCE_SIDE,
 } from "#core/documents/page-image.ts";
-import { clamp, longerSide } from "#core/picture/gray.ts";
+import { longerSide } from "#core/picture/gray.ts";
 import { type OcrWord, parseTsv } from "#worker/ocr/tsv.ts";
 import { truncateText } from "#worker/text/strings.ts";
 import type { PreparedImage } from "../engine/page-answers.ts";

@@ -15,7 +15,7 @@ import type { AppCore } from "../../host/app-core.ts";
 import type { WorkerPool } from "../engine/worker-pool.ts";
 
 /** Old Word and PowerPoint files can be picked, so that the teacher is told why they are not read. */
-export const SOURCE_FILE_FILTER = {
+export const sourceFileFilter = {
   filterName: "Tài liệu",
   extensions: ["pdf", "docx", "pptx", "doc", "ppt", "png", "jpg", "jpeg"],
 };

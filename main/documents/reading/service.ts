@@ -8,7 +8,7 @@ import type { ReadInput } from "#worker/messages.ts";
 import { DocumentQueue } from "../document-queue.ts";
 import type { WorkerPool } from "../engine/worker-pool.ts";
 import { emitDocuments } from "../report.ts";
-import { findActiveProject, importIntoProject, SOURCE_FILE_FILTER } from "./import.ts";
+import { findActiveProject, importIntoProject, sourceFileFilter } from "./import.ts";
 import { DocumentReads, ocrLinesOf, type ReadTools } from "./read.ts";
 import { listDocumentRows, viewDocument } from "./view.ts";
 
@@ -48,7 +48,7 @@ export function DocumentsService(tools: ReadTools & { reader: Pick<WorkerPool, "
     },
   });
 
-  const pickFile = () => core.shell.showOpenDialog(SOURCE_FILE_FILTER);
+  const pickFile = () => core.shell.showOpenDialog(sourceFileFilter);
 
   function importFile(projectId: string, path: string) {
     const work = importIntoProject(core, reader, projectId, path)

@@ -12,12 +12,14 @@ import { truncateText } from "#worker/text/strings.ts";
 const PATH_SEPARATOR = " › ";
 const TITLE_IN_PATH_MAX = 40;
 
-export function listDocumentRows(db: DatabaseSync, projectId: string): DocumentRow[] {
+const documentRowView = ({ report, ...row }: ReturnType<typeof listDocumentsWithCounts>[number]): DocumentRow => ({
+  ...row,
+  objectsUnread: report?.objectsUnread ?? 0,
+});
+
+export function listDocumentRows(db: DatabaseSync, projectId: string) {
   findProjectOrThrow(db, projectId);
-  return listDocumentsWithCounts(db, projectId).map(({ report, ...row }) => ({
-    ...row,
-    objectsUnread: report?.objectsUnread ?? 0,
-  }));
+  return listDocumentsWithCounts(db, projectId).map(documentRowView);
 }
 
 /** "Bảng 2" or "Hình 1.3" by the id of a table or figure block. The parts of a table on other pages share its label. */

@@ -15,7 +15,7 @@ const unwrapped = (parent: XmlNode, name: string): XmlNode[] =>
   );
 
 /** Far more columns than Word can show; only a damaged file names a greater span. */
-const MAX_SPAN = 1000;
+const MAX_SPAN = 256;
 const columnsOf = (node: XmlNode, ...path: string[]) => Math.min(Math.max(intValue(node, ...path) ?? 0, 0), MAX_SPAN);
 
 /** Every paragraph at any depth, each followed by those of its text boxes. */

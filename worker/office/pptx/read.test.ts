@@ -39,7 +39,7 @@ test("the title comes first, then the shapes by their place on the slide, then t
 
 test("frames give tables, or stand-ins for what cannot be read", async () => {
   const cell = (text: string, attributes = "") => `<a:tc ${attributes}><a:txBody>${line(text)}</a:txBody></a:tc>`;
-  const table = `<a:tbl><a:tblPr firstRow="1"/><a:tr>${cell("A", 'gridSpan="2"')}${cell("", 'hMerge="1"')}${cell("B")}</a:tr></a:tbl>`;
+  const table = `<a:tbl><a:tblPr firstRow="1"/><a:tr>${cell("A", 'gridSpan="2"')}${cell("", 'hMerge="1"')}${cell("B", 'rowSpan="99999999"')}</a:tr></a:tbl>`;
   const contents = [table, '<c:chart r:id="c"/>', '<dgm:relIds r:dm="d"/>', '<p:oleObj progId="Equation.3"/>', ""];
   const { blocks } = await read(contents.map(frame).join(""), {
     [SLIDE_LINKS]: relationshipsXml({ c: ["chart", "../chart.xml"] }),
@@ -50,7 +50,7 @@ test("frames give tables, or stand-ins for what cannot be read", async () => {
       type: "table",
       cells: [
         { col: 0, colSpan: 2, header: true, text: "A" },
-        { col: 2, text: "B" },
+        { col: 2, rowSpan: 1, text: "B" },
       ],
     },
     ...["[Biểu đồ] Kết quả", "[Sơ đồ]", "[Công thức]", "[Đối tượng nhúng]"].map((text) => ({ text, unread: true })),

@@ -1,8 +1,9 @@
 /** Reads a presentation as one page a slide: its title, its other shapes from the top down, then the speaker's notes. */
+
+import { clamp } from "#core/base/numbers.ts";
 import type { ImageSize } from "#core/documents/file-kind.ts";
 import type { BoundingBox } from "#core/documents/reading.ts";
 import { NOTES_PATH } from "#core/documents/vocabulary.ts";
-import { clamp } from "#core/picture/gray.ts";
 import { MAX_IMAGE_RATIO, type ReadOptions, type ReadPage, type ReadPages } from "../../read-page.ts";
 import { PictureProbe, readDiagramTexts } from "../content.ts";
 import {

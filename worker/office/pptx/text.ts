@@ -1,4 +1,5 @@
 /** The text of a shape or table cell on a slide. */
+import { clamp } from "#core/base/numbers.ts";
 import type { ReadBlock, ReadCell } from "../../read-page.ts";
 import { mapSymbolText } from "../../text/symbol-fonts.ts";
 import { blockOf, lookOfRuns, type StyledText } from "../content.ts";
@@ -52,19 +53,19 @@ export function readTextBody(body: MaybeNode, { title = false, bulleted = false 
   });
 }
 
-/** Every row has an element for each column; those that a merged cell covers say so. */
+/** Every row has an element for each column; those that a merged cell covers say so. No span leaves the table. */
 export function readSlideTable(table: XmlNode): ReadCell[] {
   const hasHeader = ["1", "true"].includes(firstChildNamed(table, "a:tblPr")?.attrs.firstRow ?? "");
-  return childrenNamed(table, "a:tr").flatMap((tableRow, row) =>
-    childrenNamed(tableRow, "a:tc").flatMap((cell, col) => {
+  return childrenNamed(table, "a:tr").flatMap((tableRow, row, rows) =>
+    childrenNamed(tableRow, "a:tc").flatMap((cell, col, columns) => {
       if (cell.attrs.hMerge === "1" || cell.attrs.vMerge === "1") return [];
-      const span = (name: string) => Math.max(1, intAttribute(cell, name) ?? 1);
+      const span = (name: string, room: number) => clamp(intAttribute(cell, name) ?? 1, 1, room);
       const lines = readTextBody(firstChildNamed(cell, "a:txBody"));
       return {
         row,
         col,
-        rowSpan: span("rowSpan"),
-        colSpan: span("gridSpan"),
+        rowSpan: span("rowSpan", rows.length - row),
+        colSpan: span("gridSpan", columns.length - col),
         text: lines.map(({ text }) => text).join("\n"),
         header: hasHeader && row === 0,
         font: lines[0]?.font ?? "",
