@@ -41,7 +41,7 @@ function recognisedPage({ error: _error, blank: _blank, ...page }: ReadPage, lin
     font: "ocr",
     bold: false,
   }));
-  return { ...page, runs, imageRatio: 0 };
+  return { ...page, runs, turn: 0, imageRatio: 0 };
 }
 
 export async function readDocument(input: ReadInput, options: ReadOptions = {}): Promise<DocumentReading> {

@@ -43,6 +43,8 @@ export interface ReadPage {
   height: number;
   slide: boolean;
   runs: TextRun[];
+  /** The text is turned clockwise by so many quarters, and the runs are placed as if the page were turned back. */
+  turn?: number;
   blocks: ReadBlock[];
   /** The share of the page that pictures cover; null when it was not measured. */
   imageRatio: number | null;

@@ -17,12 +17,17 @@ import type { RoutedPage } from "./page-route.ts";
 
 export const clampFraction = (value: number) => (value > 0 ? Math.min(1, value) : 0);
 
-const relativeBox = ({ x0, x1, y0, y1 }: Box, { width, height }: ReadPage): BoundingBox => ({
-  x: clampFraction(x0 / width),
-  y: clampFraction(y0 / height),
-  w: clampFraction((x1 - x0) / width),
-  h: clampFraction((y1 - y0) / height),
-});
+/** The size of the page on which its runs are placed. */
+const sizeAsRead = ({ width, height, turn = 0 }: ReadPage) =>
+  turn % 2 === 0 ? { width, height } : { width: height, height: width };
+
+/** In fractions of the page as it is shown. */
+function relativeBox({ x0, x1, y0, y1 }: Box, page: ReadPage): BoundingBox {
+  const { width, height } = sizeAsRead(page);
+  let [x, y, w, h] = [x0 / width, y0 / height, (x1 - x0) / width, (y1 - y0) / height];
+  for (let quarter = 0; quarter < (page.turn ?? 0); quarter += 1) [x, y, w, h] = [1 - y - h, x, h, w];
+  return { x: clampFraction(x), y: clampFraction(y), w: clampFraction(w), h: clampFraction(h) };
+}
 
 /** A soft hyphen that no conversion made a letter was painted, and so is a hyphen. */
 const fragmentsOf = ({ page, texts, usable }: RoutedPage) =>
@@ -32,7 +37,7 @@ const fragmentsOf = ({ page, texts, usable }: RoutedPage) =>
 
 /** The blocks of all pages in reading order, and for each page the number printed on it. */
 export function readPdfBlocks(routed: readonly RoutedPage[]) {
-  const pages = routed.map((each) => ({ ...each, fragments: fragmentsOf(each), height: each.page.height }));
+  const pages = routed.map((each) => ({ ...each, fragments: fragmentsOf(each), ...sizeAsRead(each.page) }));
   const furniture = markPageFurniture(pages);
   const bodyOf = (fragments: TextFragment[]) => fragments.filter((fragment) => !furniture.has(fragment));
   const furnitureOf = (fragments: TextFragment[]) =>
@@ -43,11 +48,11 @@ export function readPdfBlocks(routed: readonly RoutedPage[]) {
     });
   const baseSize = baseFontSize(pages.flatMap(({ fragments }) => bodyOf(fragments)));
 
-  const blocks = pages.flatMap(({ page, fragments, legacyEncoding }) =>
+  const blocks = pages.flatMap(({ page, width, height, fragments, legacyEncoding }) =>
     [
-      ...furnitureOf(fragments.filter(({ base }) => base < page.height / 2)),
-      ...buildBlocks(orderColumns(bodyOf(fragments), page.width), baseSize),
-      ...furnitureOf(fragments.filter(({ base }) => base >= page.height / 2)),
+      ...furnitureOf(fragments.filter(({ base }) => base < height / 2)),
+      ...buildBlocks(orderColumns(bodyOf(fragments), width), baseSize),
+      ...furnitureOf(fragments.filter(({ base }) => base >= height / 2)),
     ].map(
       ({ box, size, ...block }): BlockDraft => ({
         ...block,

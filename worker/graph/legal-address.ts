@@ -108,8 +108,10 @@ const INSTRUMENT_ENDINGS = [
   String.raw`\s+(?:và|hoặc)\s+(?:các\s+)?(?:[Đđ]iều|[Kk]hoản|[Đđ]iểm|theo|tại|Phụ lục|Bảng|Hình)${WORD_END}`,
   "$",
 ];
+/** The shortest text that reaches an ending, or as much as a label holds. */
+const INSTRUMENT_NAME = `.{1,${MAX_LABEL}}?(?=${INSTRUMENT_ENDINGS.join("|")})|.{${MAX_LABEL}}`;
 const INSTRUMENT = sticky(
-  String.raw`\s*(?:,\s*)?(?:(?:của|tại|thuộc)\s+)?(?=${INSTRUMENT_OPENINGS.join("|")})(.+?)(?=${INSTRUMENT_ENDINGS.join("|")})`,
+  String.raw`\s*(?:,\s*)?(?:(?:của|tại|thuộc)\s+)?(?=${INSTRUMENT_OPENINGS.join("|")})(${INSTRUMENT_NAME})`,
   "s",
 );
 

@@ -40,17 +40,21 @@ const RESTARTING_KINDS: SectionEntry["kind"][] = ["dieu", "chuong", "phan", "bai
 /** Outweighs any depth of shared sections. */
 const SAME_PART_SCORE = 1000;
 
-/** The blocks at which the numbering starts again, as where a decision ends and the regulation that it issues begins. */
-function documentParts(sections: SectionEntry[]) {
-  const starts: number[] = [];
+/**
+ * For each block, the number of its part. A part begins where the numbering starts again, as where a decision ends and
+ * the regulation that it issues begins.
+ */
+function documentParts({ sections, blocks }: GraphDraft) {
+  const starts = new Set<number>();
   const lastOfKind = new Map<SectionEntry["kind"], SectionEntry>();
   for (const section of sections.filter(({ kind }) => RESTARTING_KINDS.includes(kind))) {
     const earlier = lastOfKind.get(section.kind);
     if (earlier && section.number === 1)
-      starts.push(chainOf(section).findLast(({ first }) => first > earlier.first)!.first);
+      starts.add(chainOf(section).findLast(({ first }) => first > earlier.first)!.first);
     lastOfKind.set(section.kind, section);
   }
-  return starts;
+  let part = 0;
+  return blocks.map((_, index) => (starts.has(index) ? ++part : part));
 }
 
 const joinNames = (...names: (string | null | undefined)[]) => names.filter(Boolean).join(" ");
@@ -58,10 +62,9 @@ const joinNames = (...names: (string | null | undefined)[]) => names.filter(Bool
 /** Reads the references of a document and looks their targets up. */
 function ReferenceReader(graph: GraphDraft) {
   const { sections, sectionOf, legalNodes } = graph;
-  const partStarts = documentParts(sections);
+  const parts = documentParts(graph);
   const children = Map.groupBy(sections, ({ parent }) => parent);
 
-  const partOf = (block: number) => partStarts.filter((start) => start <= block).length;
   const around = (block: number, kind: SectionEntry["kind"]) =>
     chainOf(sectionOf[block]).find((each) => each.kind === kind);
   const childOf = (section: SectionEntry | undefined, numbering: string) =>
@@ -74,10 +77,10 @@ function ReferenceReader(graph: GraphDraft) {
     if (anchors.length <= 1) return anchors[0]?.ref ?? null;
     const chain = chainOf(sectionOf[block]);
     const scoreOf = (anchor: Anchor) =>
-      (partOf(anchor.block) === partOf(block) ? SAME_PART_SCORE : 0) +
+      (parts[anchor.block] === parts[block] ? SAME_PART_SCORE : 0) +
       chainOf(sectionOf[anchor.block]).filter((section) => chain.includes(section)).length;
     const [best, second] = anchors
-      .map((anchor) => ({ ...anchor, score: scoreOf(anchor) }))
+      .map((anchor) => ({ ref: anchor.ref, score: scoreOf(anchor) }))
       .sort((a, b) => b.score - a.score);
     return best!.score > second!.score ? best!.ref : null;
   }

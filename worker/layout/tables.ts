@@ -78,8 +78,10 @@ function continuesRow(row: Row, line: FragmentLine, columns: Columns) {
     const cell = row.cells[column]!;
     if (fragment.bold !== allBold(cell.length > 0 ? cell : row.cells.flat())) return false;
     if (cell.length === 0) continue;
-    const text = textOf(cell);
-    const readsOn = startsLowercase(fragment.text) && !endsSentence(text) && (column > 0 || countWords(text) >= 2);
+    const { text } = cell.at(-1)!;
+    // A single word in the first column is a row's number or name, which does not wrap.
+    const mayWrap = column > 0 || cell.length > 1 || countWords(text) > 1;
+    const readsOn = mayWrap && startsLowercase(fragment.text) && !endsSentence(text);
     if (!readsOn && !(line.frags.length === 1 && column > 0)) return false;
     wrapsCell = true;
   }

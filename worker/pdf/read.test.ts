@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import { assembleReading } from "../assembly/assemble-reading.ts";
+import { DOCUMENT_ID } from "../testing/pages.ts";
 import { pdfFile, textPage } from "../testing/pdf-files.ts";
 import { inspectPdf } from "./open.ts";
 import { readPdfPages } from "./read.ts";
@@ -19,10 +21,23 @@ test.each([
   ["a tone mark with a width tears no word", "«Viê\u0323» Tj 20 0 Td «t» Tj", ["Viê\u0323t"]],
   ["direction marks go, ligatures open", "«\u202d\ufb02ow\u202c» Tj", ["flow"]],
   ["kerning is no space, a gap is one", "[«V» 80 «a» -250 «b» -2000 «c»] TJ", ["Va b", "c"]],
+  ["the stroke of TeX follows its sign", "[«x» «\u0338» 500 «=»] TJ", ["x=\u0338"]],
   ["text painted twice is read once", "«đậm» Tj 0.3 0 Td «đậm» Tj", ["đậm"]],
   ["text beside the page is not read", "«có» Tj 900 0 Td «không» Tj", ["có"]],
 ])("%s", async (_, shown, texts) => {
   expect((await runsOf([`BT /F 10 Tf 50 700 Td ${shown} ET`])).map(({ text }) => text)).toEqual(texts);
+});
+
+test("text that lies on its side is read along its lines, and boxed where it is shown", async () => {
+  const bytes = pdfFile([textPage("Học sinh làm", "bài ở nhà.")], { pageEntries: "/Rotate 90" });
+  const { blocks } = assembleReading(await readPdfPages(bytes), DOCUMENT_ID);
+  const bbox = {
+    x: expect.closeTo(685.5 / 800),
+    y: expect.closeTo(50 / 600),
+    w: expect.closeTo(24.5 / 800),
+    h: expect.closeTo(0.1),
+  };
+  expect(blocks).toMatchObject([{ text: "Học sinh làm bài ở nhà.", bbox }]);
 });
 
 test("pages without text are measured only in a document that has some", async () => {

@@ -26,12 +26,16 @@ async function readContent(
   { holdsText, onStart }: PdfOptions,
 ): Promise<Partial<ReadPage>> {
   const operators = await readOperators(pdf, page);
-  const runs = readTextRuns(page, operators);
+  const { runs, turn } = readTextRuns(page, operators);
   const placements = imagePlacements(operators, page.view);
   const imageRatio = coverageOf(placements);
   if (runs.length === 0) return isBlankPage(operators, pdf) ? { imageRatio, blank: true } : { imageRatio };
-  if (!holdsText || imageRatio < MAX_IMAGE_RATIO) return { runs, imageRatio };
-  return { runs, imageRatio: await probedCoverage(page, placements, holdsText, () => onStart?.(page.pageNumber)) };
+  if (!holdsText || imageRatio < MAX_IMAGE_RATIO) return { runs, turn, imageRatio };
+  return {
+    runs,
+    turn,
+    imageRatio: await probedCoverage(page, placements, holdsText, () => onStart?.(page.pageNumber)),
+  };
 }
 
 async function readPages(pdf: OpenPdf, total: number, options: PdfOptions) {

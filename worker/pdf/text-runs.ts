@@ -19,6 +19,8 @@ const SAME_SIZE_POINTS = 0.01;
 
 /** Format characters show nothing, save the soft hyphen: a glyph that is painted for it is a hyphen or a letter. */
 const INVISIBLE = /(?!\u00ad)\p{Cf}/gu;
+/** TeX paints "≠" as this stroke and then "="; in Unicode it follows its sign. */
+const NEGATING_STROKE = "\u0338";
 const LIGATURE = /[\ufb00-\ufb06]/g;
 
 interface OpenRun {
@@ -41,25 +43,38 @@ function finish({ text, x, y, length, setting: { font, size, dx, dy } }: OpenRun
 }
 
 function withoutOverprints(runs: OpenRun[]) {
-  const painted = new Map<string, OpenRun[]>();
-  return runs.filter((run) => {
-    const twins = painted.get(run.text) ?? [];
-    painted.set(run.text, twins);
-    const isOverprint = twins.some(
-      ({ x, y }) => Math.hypot(x - run.x, y - run.y) <= OVERPRINT_DISTANCE * run.setting.size,
-    );
-    if (!isOverprint) twins.push(run);
-    return !isOverprint;
+  const keyOf = ({ text, y }: OpenRun, pointsLower = 0) => `${Math.round(y) + pointsLower} ${text}`;
+  const alike = Map.groupBy(runs.entries(), ([, run]) => keyOf(run));
+  return runs.filter((run, index) => {
+    const liesUnder = ([earlier, { x, y }]: [number, OpenRun]) =>
+      earlier < index && Math.hypot(x - run.x, y - run.y) <= OVERPRINT_DISTANCE * run.setting.size;
+    return ![-1, 0, 1].some((pointsLower) => alike.get(keyOf(run, pointsLower))?.some(liesUnder));
   });
 }
 
-export function readTextRuns(page: PDFPageProxy, operators: Operator[]): TextRun[] {
-  const viewport = page.getViewport({ scale: 1 });
+/** By how many quarters, clockwise, most of the text is turned: a wide table is often laid on its side. */
+function dominantTurn(runs: OpenRun[]) {
+  const chars = [0, 0, 0, 0];
+  for (const { text, setting } of runs) {
+    const quarters = Math.round(Math.atan2(setting.dy, setting.dx) / (Math.PI / 2));
+    chars[setting.font.vertical ? 0 : (quarters + 4) % 4]! += text.length;
+  }
+  return chars.indexOf(Math.max(...chars));
+}
+
+function gatherRuns(page: PDFPageProxy, operators: Operator[], turn: number) {
+  const viewport = page.getViewport({ scale: 1, rotation: page.rotate - 90 * turn });
   const runs: OpenRun[] = [];
   let afterSpace = false;
+  let stroke = "";
 
   forEachGlyph(page, operators, matrixOf(viewport.transform), (unicode, x, y, width, setting) => {
-    const text = unicode.length === 1 && unicode < "\u0300" ? unicode : unicode.replace(INVISIBLE, "");
+    if (unicode === NEGATING_STROKE && runs.at(-1)?.text.at(-1) !== "=") {
+      stroke = unicode;
+      return;
+    }
+    const text = (unicode.length === 1 && unicode < "\u0300" ? unicode : unicode.replace(INVISIBLE, "")) + stroke;
+    stroke = "";
     if (text.trim() === "") {
       afterSpace ||= text !== "";
       return;
@@ -86,5 +101,12 @@ export function readTextRuns(page: PDFPageProxy, operators: Operator[]): TextRun
     runs.push({ text: (afterSpace ? space : "") + text, x, y, length: width, setting });
     afterSpace = false;
   });
-  return withoutOverprints(runs).map(finish);
+  return runs;
+}
+
+/** The runs stand on the page as one would hold it to read them. */
+export function readTextRuns(page: PDFPageProxy, operators: Operator[]) {
+  const asShown = gatherRuns(page, operators, 0);
+  const turn = dominantTurn(asShown);
+  return { runs: withoutOverprints(turn === 0 ? asShown : gatherRuns(page, operators, turn)).map(finish), turn };
 }

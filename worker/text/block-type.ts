@@ -33,7 +33,7 @@ export function parseCaption(text: string): CaptionMarker | null {
 }
 
 const LEADER_PAGE_NUMBER = /(?:(?:\.\s?){4}|…{2}|_{4})\s*(?:\d{1,4}|[ivxlc]{1,7})$/i;
-export const TAB_PAGE_NUMBER = /\s*\t\s*(?:\d{1,4}|[ivxl]{1,7})\s*$/;
+export const TAB_PAGE_NUMBER = /(?<!\s)[^\S\t]*\t\s*(?:\d{1,4}|[ivxl]{1,7})\s*$/;
 
 /** A title, a leader and a page number. A tab counts as a leader only where a table of contents is known to stand. */
 export function isContentsLine(text: string, tabsAllowed = false) {
