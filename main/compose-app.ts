@@ -13,7 +13,7 @@ import { composeDocuments } from "./documents/compose.ts";
 import type { SpawnWorker } from "./documents/engine/worker-pool.ts";
 import { composeExams } from "./exam/compose.ts";
 import { StandardsPack } from "./exam/standards-pack.ts";
-import { PrintAssets } from "./export/print-assets.ts";
+import { composeExports } from "./export/compose.ts";
 import { updateFeedUrl } from "./host/addresses.ts";
 import { auditActor, type CoreInputs, createAppCore } from "./host/app-core.ts";
 import { basicCommands } from "./host/basic-commands.ts";
@@ -65,13 +65,13 @@ export function composeApp(inputs: CoreInputs & { documentWorker?: SpawnWorker }
   const { kit } = join(composeJobs({ core, client, server, connectivity }));
 
   const artifactNeeds = { core, standards, client, connectivity, kit };
-  join(composeExams(artifactNeeds));
+  const exams = join(composeExams(artifactNeeds));
 
   const sources = join(composeDocuments({ core, documentWorker: inputs.documentWorker }));
 
   join({ commands: [projectCommands({ core, stopProject: sources.stopProject, resumeWork: sources.resumeWork })] });
 
-  const assets = PrintAssets(core);
+  const { assets } = join(composeExports({ core, examServices: exams.services }));
 
   join(composeLessons(artifactNeeds));
 

@@ -10,6 +10,7 @@ const MODULES = [
   "jobs",
   "reading",
   "document-import",
+  "papers",
   "slides",
   "skills",
 ];

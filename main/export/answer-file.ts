@@ -6,24 +6,22 @@ import { isBlank, truncateText } from "#core/base/plain-text.ts";
 import { findMessage } from "#data/assistant/messages.ts";
 import { fileDocument, UNNAMED_FILE } from "#render/file/layout.ts";
 import { NO_WATERMARK } from "#render/markup.ts";
-import type { AppCore } from "../host/app-core.ts";
 import { CodedError } from "../host/coded-error.ts";
 import { wrapCommands } from "../host/command-host.ts";
 import { writeFileDocx, writeXlsx } from "./office-files.ts";
-import type { PrintAssets } from "./print-assets.ts";
 import { printCacheDir } from "./print-cache.ts";
-import { type ExportRegistry, saveExport } from "./save-export.ts";
+import { type ExportContext, saveExport } from "./save-export.ts";
 
 const MAX_NAME = 120;
 
 /** The assistant's name for the file, without what a file system would refuse or read as a path. */
-export function safeFileName(name: string, format: AnswerFileFormat) {
+function safeFileName(name: string, format: AnswerFileFormat) {
   const plain = name.replace(/[\\/:*?"<>|\0-\x1f\s]+/g, " ").replace(/^[. ]+|[. ]+$/g, "");
   return `${truncateText(plain, MAX_NAME) || UNNAMED_FILE}.${format}`;
 }
 
-export function answerFileCommands(deps: { core: AppCore; assets: PrintAssets; registry: ExportRegistry }) {
-  const { core, assets } = deps;
+export function answerFileCommands(context: ExportContext) {
+  const { core, assets } = context;
 
   function storedFile(messageId: number) {
     const message = findMessage(core.store.db(), messageId);
@@ -46,7 +44,7 @@ export function answerFileCommands(deps: { core: AppCore; assets: PrintAssets; r
     saveAnswerFile({ messageId, format }) {
       const { ten, markdown } = storedFile(messageId);
       const produce = () => fileBytes(ten, markdown, format);
-      return saveExport(deps, { area: "chat", format, defaultName: safeFileName(ten, format), produce });
+      return saveExport(context, { area: "chat", format, defaultName: safeFileName(ten, format), produce });
     },
   });
 }

@@ -5,6 +5,7 @@ import { writeFileAtomic } from "#data/base/disk.ts";
 import type { AppCore } from "../host/app-core.ts";
 import { CodedError } from "../host/coded-error.ts";
 import type { ShellServices } from "../host/shell-services.ts";
+import type { PrintAssets } from "./print-assets.ts";
 
 /** The files written in this run. The interface knows them by id only, and so cannot have any other path opened. */
 export function ExportRegistry(shell: Pick<ShellServices, "showItemInFolder">) {
@@ -25,6 +26,13 @@ export function ExportRegistry(shell: Pick<ShellServices, "showItemInFolder">) {
 }
 export type ExportRegistry = ReturnType<typeof ExportRegistry>;
 
+/** What every exporter is built on. */
+export interface ExportContext {
+  core: AppCore;
+  assets: PrintAssets;
+  registry: ExportRegistry;
+}
+
 const FILTER_NAMES = { pdf: "PDF", docx: "Word", pptx: "PowerPoint", xlsx: "Excel" };
 
 export interface ExportRequest {
@@ -41,7 +49,7 @@ export interface ExportRequest {
  * "EXPORT_FAILED", and the file that was there before stays as it was.
  */
 export async function saveExport(
-  { core, registry }: { core: Pick<AppCore, "shell" | "diag">; registry: ExportRegistry },
+  { core, registry }: Omit<ExportContext, "assets">,
   { area, format, defaultName, produce }: ExportRequest,
 ) {
   const target = await core.shell.showSaveDialog({

@@ -3,6 +3,7 @@ import type { z } from "zod";
 import type { COMMANDS, CommandName } from "#core/commands.ts";
 import { composeExams } from "../exam/compose.ts";
 import { StandardsPack } from "../exam/standards-pack.ts";
+import { composeExports } from "../export/compose.ts";
 import { dispatchCommand, mergeHandlerTables } from "../host/command-host.ts";
 import { composeLessons } from "../teach/compose.ts";
 import { testAi } from "./ai.ts";
@@ -24,7 +25,8 @@ export async function testArtifacts(options?: Parameters<typeof testAi>[0]) {
   const standards = { get: () => (installed ??= StandardsPack(ai).get()) };
   const needs = { ...ai, standards };
   const [exams, lessons] = [composeExams(needs), composeLessons(needs)];
-  const handlers = mergeHandlerTables([...exams.commands, ...lessons.commands]);
+  const exports = composeExports({ ...needs, examServices: exams.services });
+  const handlers = mergeHandlerTables([...exams.commands, ...exports.commands, ...lessons.commands]);
 
   return {
     ...needs,
