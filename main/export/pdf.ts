@@ -6,7 +6,7 @@ import type { ShellServices } from "../host/shell-services.ts";
 import { type DocumentPageOptions, renderDocumentHtml } from "./html.ts";
 import { withPageFile } from "./page-file.ts";
 
-export type PrintJobOptions = Omit<DocumentPageOptions, "pages">;
+type PrintJobOptions = Omit<DocumentPageOptions, "pages">;
 
 const PRINT_PASSES = 3;
 

@@ -36,7 +36,7 @@ const inlineSource = (fontFile: string) =>
   `src:url(data:font/woff2;base64,${readFileSync(fontFile).toString("base64")}) format("woff2")`;
 
 /** The rules of a font package's stylesheet whose file the pattern finds, each with that file inside it. */
-export const fontFaceRules = (folder: string, stylesheet: string, filePattern: RegExp) =>
+const fontFaceRules = (folder: string, stylesheet: string, filePattern: RegExp) =>
   readText(join(folder, stylesheet))
     .split("}")
     .flatMap((piece) => {

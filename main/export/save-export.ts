@@ -35,7 +35,7 @@ export interface ExportContext {
 
 const FILTER_NAMES = { pdf: "PDF", docx: "Word", pptx: "PowerPoint", xlsx: "Excel" };
 
-export interface ExportRequest {
+interface ExportRequest {
   /** Under which a failure is logged. */
   area: string;
   format: keyof typeof FILTER_NAMES;

@@ -66,7 +66,7 @@ function codesComplete({ questions }: ExamModel, { codes }: ExamPrintSet) {
 }
 
 /** The letters that the teacher's documents print for each code. */
-export function readAnswerTables({ codes, teacher }: ExamPrintSet) {
+function readAnswerTables({ codes, teacher }: ExamPrintSet) {
   const letters = new Map<number, string[]>();
   for (const block of teacher.flatMap(({ blocks }) => blocks)) {
     if (block.t !== "table" || !block.cls.includes("answers")) continue;

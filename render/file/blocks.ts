@@ -77,7 +77,7 @@ const ROW_RANGE = /^(\d{1,4})\s*(?:\.{2,}|…)\s*(\d{1,4})$/;
 const MAX_RANGE_ROWS = 500;
 
 /** A row that starts with "1..40" stands for forty numbered rows, so that a class list need not be written out. */
-export const expandRangeRows = (rows: string[][]) =>
+const expandRangeRows = (rows: string[][]) =>
   rows.flatMap((cells, at) => {
     const [first = "", ...others] = cells;
     const [, from = Number.NaN, to = Number.NaN] = ROW_RANGE.exec(first.trim())?.map(Number) ?? [];

@@ -3,7 +3,7 @@
  * a calculation counts: anything else would damage a workbook, or make it reach outside when it is opened.
  */
 
-export type FormulaToken =
+type FormulaToken =
   /** `sheet` is the sheet's name without its quotes, `cells` the rest: a cell, a range, or whole columns. */
   | { kind: "reference"; text: string; sheet: string | undefined; cells: string }
   /** A "call" is a function's name with its opening bracket. */

@@ -20,9 +20,13 @@ const hasClass = (block: PrintBlock | undefined, t: "p" | "table", ...words: Pri
 const isFigure = (block: PrintBlock | undefined) => block?.t === "figure" || hasClass(block, "table", "figure");
 const isTable = (block: PrintBlock | undefined) => block?.t === "table" || block?.t === "options";
 
-/** A stem stays with its figure, a figure with its options or its caption, a file's last words with the signatures. */
+/**
+ * An instruction stays with the first question, a stem with its figure, a figure with its options or its caption, and a
+ * file's last words with the signatures.
+ */
 function keepsWithNext(block: PrintBlock, next: PrintBlock | undefined, file = false) {
   if (file && block.t === "p" && hasClass(next, "table", "sign")) return true;
+  if (hasClass(block, "p", "note")) return hasClass(next, "p", "question");
   if (isFigure(block)) return next?.t === "options" || hasClass(next, "p", "caption");
   return hasClass(block, "p", "question", "essay") && isFigure(next);
 }
