@@ -69,7 +69,7 @@ const typeInEditor =
 
 export const examScreenRows: Row[] = [
   {
-    name: `opening the ${MAX_QUESTIONS} questions of the largest bank, against typesetting its formulas alone`,
+    name: `opening the ${MAX_QUESTIONS} questions of the largest bank until those in sight are drawn, against typesetting its formulas alone`,
     aim: 2,
     setup: open,
     teardown: close,

@@ -1,4 +1,5 @@
 import "./QuestionCard.css";
+import { useDeferredValue } from "react";
 import { MUC_DO_NAMES } from "#core/base/subjects.ts";
 import type { ExamViolationKind, GateViolation } from "#core/exam/gates.ts";
 import { formatPoints } from "#core/exam/points.ts";
@@ -14,19 +15,7 @@ import { dateTimeLabel } from "../../../shell/dates.ts";
 import { repeatGuard } from "../../../shell/key-guards.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 
-/** One question as the teacher reads it, with what the checks have to say about it. */
-export function QuestionCard({
-  exam,
-  question,
-  label,
-  selected,
-  violations,
-  busy,
-  readOnly,
-  onSelect,
-  onEdit,
-  onConfirm,
-}: {
+type Content = {
   exam: ExamView;
   question: ExamQuestion;
   label: string;
@@ -36,14 +25,17 @@ export function QuestionCard({
   /** A confirmation is on its way. */
   busy: boolean;
   readOnly: boolean;
-  onSelect: () => void;
   onEdit: () => void;
   onConfirm: (violation: GateViolation) => void;
-}) {
-  const find = (kind: ExamViolationKind) => violations.find((violation) => violation.kind === kind);
-  const flag = find("answer_flag");
-  const change = exam.model.verify?.changes.find(({ id }) => id === question.id);
+};
 
+/**
+ * One question as the teacher reads it, with what the checks have to say about it. Unless it is `inSight`, its content
+ * follows when the screen has been drawn: the largest bank opens as quickly as a small one.
+ */
+export function QuestionCard({ inSight, onSelect, ...content }: Content & { inSight: boolean; onSelect: () => void }) {
+  const { question, label, selected } = content;
+  const isDue = useDeferredValue(true, inSight);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: from the keyboard, the review and the button "Sửa" select it
     <article
@@ -54,6 +46,18 @@ export function QuestionCard({
       tabIndex={-1}
       onClick={onSelect}
     >
+      {(isDue || inSight) && <CardContent {...content} />}
+    </article>
+  );
+}
+
+function CardContent({ exam, question, label, selected, violations, busy, readOnly, onEdit, onConfirm }: Content) {
+  const find = (kind: ExamViolationKind) => violations.find((violation) => violation.kind === kind);
+  const flag = find("answer_flag");
+  const change = exam.model.verify?.changes.find(({ id }) => id === question.id);
+
+  return (
+    <>
       <header className="lx-question__head">
         <div className="lx-question__marks">
           <b>{label}</b>
@@ -112,7 +116,7 @@ export function QuestionCard({
           {examScreenTexts.confirmAnswer(label)}
         </Button>
       )}
-    </article>
+    </>
   );
 }
 

@@ -18,6 +18,9 @@ import { QuestionCard } from "./QuestionCard.tsx";
 import { QuestionEditor } from "./QuestionEditor.tsx";
 import { useAnswerReview } from "./use-answer-review.ts";
 
+/** As many as fill a tall screen, before or after the selected one. */
+const CARDS_IN_SIGHT = 10;
+
 function regenerateLock(exam: ExamView, aiLock: string | null) {
   if (exam.readOnly) return exam.version.current ? appTexts.archivedReadOnly : examScreenTexts.readOnlyOld;
   if (exam.export.reasons.includes("sample")) return appTexts.sampleArtifact;
@@ -51,6 +54,13 @@ export function QuestionsStep({
   const violationsOf = Map.groupBy(exam.gates.violations, ({ questionId }) => questionId);
   const questionsOf = Map.groupBy(questions, ({ row }) => row);
 
+  const onPaper = setup.matrix.flatMap(({ key }) => questionsOf.get(key)?.toSorted((a, b) => a.mucDo - b.mucDo) ?? []);
+  const at = Math.max(
+    0,
+    onPaper.findIndex(({ id }) => id === selectedId),
+  );
+  const inSight = onPaper.slice(Math.max(0, at - CARDS_IN_SIGHT), at + CARDS_IN_SIGHT);
+
   function questionView(question: ExamQuestion) {
     const { id } = question;
     const shown = { exam, question, label: questionLabel(exam.model, id) };
@@ -69,6 +79,7 @@ export function QuestionsStep({
         key={id}
         {...shown}
         selected={id === selectedId}
+        inSight={inSight.includes(question)}
         violations={violationsOf.get(id) ?? []}
         busy={review.confirming}
         readOnly={locked}
