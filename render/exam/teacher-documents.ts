@@ -71,7 +71,8 @@ function specificationCells({ setup }: ExamModel, { row: key, mucDo, yccdMa }: E
   const topic = setup.matrix.find((candidate) => candidate.key === key);
   const outcome = topic?.yccd.find(({ ma }) => ma === yccdMa);
   const anchor = yccdMa === null ? "Chưa neo YCCĐ" : (outcome?.text ?? "Mã neo không thuộc chủ đề");
-  return [MUC_DO_NAMES[mucDo], topic?.chuDe ?? key, anchor].map(textCell);
+  // Outcomes of the curriculum hold formulas.
+  return [textCell(MUC_DO_NAMES[mucDo]), textCell(topic?.chuDe ?? key), cell(textToInlines(anchor))];
 }
 
 const SPECIFICATION_HEADS = ["Mức độ", "Chủ đề", "Yêu cầu cần đạt"];
