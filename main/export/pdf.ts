@@ -10,7 +10,7 @@ type PrintJobOptions = Omit<DocumentPageOptions, "pages">;
 
 const PRINT_PASSES = 3;
 
-const pdfPageCount = async (pdf: Uint8Array) => (await PDFDocument.load(pdf)).getPageCount();
+export const pdfPageCount = async (pdf: Uint8Array) => (await PDFDocument.load(pdf)).getPageCount();
 
 /**
  * A paper names its own number of pages, which is known only after printing. So it is printed again with the number

@@ -17,7 +17,7 @@ const BASELINES = { sup: 30_000, sub: -25_000 };
 /** The ids 1 and 2 are the tree's and the picture's. */
 const FIRST_BOX_ID = 3;
 
-export function pptxTextRun({ t, px, b, i, shift, color, font }: Run) {
+function pptxTextRun({ t, px, b, i, shift, color, font }: Run) {
   const marks = [b && ' b="1"', i && ' i="1"', shift && ` baseline="${BASELINES[shift]}"`].filter(Boolean).join("");
   const fill = `<a:solidFill><a:srgbClr val="${/^[0-9A-F]{6}$/.test(color) ? color : "000000"}"/></a:solidFill>`;
   return (
@@ -35,7 +35,7 @@ function paragraphsOf(runs: Run[]) {
   return paragraphs;
 }
 
-export function pptxTextBox({ x, y, w, h, indent, lh, align, nowrap, runs }: SlideTextBox, id: number) {
+function pptxTextBox({ x, y, w, h, indent, lh, align, nowrap, runs }: SlideTextBox, id: number) {
   const spacing =
     `<a:lnSpc><a:spcPts val="${lineSpacing(lh)}"/></a:lnSpc>` +
     '<a:spcBef><a:spcPts val="0"/></a:spcBef><a:spcAft><a:spcPts val="0"/></a:spcAft>';

@@ -22,8 +22,8 @@ export function deckExportBytes({ shell, assets, cacheDir, templateOf }: ExportN
   /** There are more pages than slides where quizzes get a page with their answers. */
   async function print(file: string, slideCount: number) {
     const { pdf, pages } = await shell.printToPdf(file, { ready: "LX.ready" });
-    const { PDFDocument } = await import("@cantoo/pdf-lib");
-    const printed = (await PDFDocument.load(pdf)).getPageCount();
+    const { pdfPageCount } = await import("../../export/pdf.ts");
+    const printed = await pdfPageCount(pdf);
     if (pages !== printed || printed < slideCount) throw new CodedError("EXPORT_FAILED");
     return pdf;
   }

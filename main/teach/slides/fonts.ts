@@ -20,7 +20,7 @@ const NEUTRAL_FONTS = { tieuDe: "Be Vietnam Pro", than: "Be Vietnam Pro" } as co
 const SERIF_FAMILIES: FontFamily[] = ["Noto Serif", "Lora", "Playfair Display", "Fraunces"];
 const MAX_TEMPLATE_COLOURS = 12;
 
-export function fontChoice(look: Look, template: Template): FontChoice {
+function fontChoice(look: Look, template: Template): FontChoice {
   if (!template) return { ...(look?.phong ?? NEUTRAL_FONTS), mau: null, more: [] };
   const table = isKieu2Look(look) ? FONT_CATALOGUE : SLIDE_FONTS;
   return {

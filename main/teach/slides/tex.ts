@@ -32,7 +32,7 @@ function texSpan(written: string) {
 const CLOSERS: Record<string, string> = { "\\(": "\\)", "\\[": "\\]" };
 
 /** For text between tags. */
-export function texSpans(written: string) {
+function texSpans(written: string) {
   const text = dashToComma(written);
   const unclosed = new Set<string>();
   let [html, copied] = ["", 0];
@@ -58,7 +58,7 @@ function matchAt(pattern: RegExp, text: string, at: number) {
 }
 
 /** Where the tag that begins at `start` has ended, as a browser reads it. */
-export function scanTag(html: string, start: number): number | "not a tag" | "end of text" {
+function scanTag(html: string, start: number): number | "not a tag" | "end of text" {
   const name = matchAt(TAG_NAME, html, start);
   if (!name) return "not a tag";
   let at = start + name[0].length;

@@ -138,7 +138,7 @@ const ON_TEMPLATE = `
 .lx-the .lx-chu-thich { color: var(--lx-the-phu) }`;
 
 /** On the dark and the accent background everything is drawn in the one colour that can be read there. */
-export function backgroundContrastCss(role: "dam" | "nhan") {
+function backgroundContrastCss(role: "dam" | "nhan") {
   const text = `var(--lx-tren-${role})`;
   const slide = `.lx-slide[data-nen="${role}"]`;
   const onAccent = role === "nhan";

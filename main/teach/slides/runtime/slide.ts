@@ -6,7 +6,7 @@ import { makeOptionsFocusable } from "./quiz.ts";
 import { drawView, type View3d } from "./view3d.ts";
 
 /** What a slide's script may return. */
-export interface SlideHooks {
+interface SlideHooks {
   enter?(): void;
   leave?(): void;
   /** `dt` is in seconds, and at most `MAX_DT`. */
