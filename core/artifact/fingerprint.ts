@@ -24,9 +24,9 @@ const FNV_OFFSET_BASIS = 2_166_136_261;
 const FNV_PRIME = 16_777_619;
 
 /** FNV-1a of bytes or wider units, as an unsigned 32-bit integer. */
-export function fnv1a32OfUnits(units: Iterable<number>) {
+export function fnv1a32OfUnits(units: Uint8Array | Uint16Array) {
   let hash = FNV_OFFSET_BASIS;
-  for (const unit of units) hash = Math.imul(hash ^ unit, FNV_PRIME);
+  for (let at = 0; at < units.length; at += 1) hash = Math.imul(hash ^ units[at]!, FNV_PRIME);
   return hash >>> 0;
 }
 

@@ -7,7 +7,7 @@ import { fnv1a32OfUnits } from "#core/artifact/fingerprint.ts";
 /** A name that the input's own texts do not contain, and the same for the same input. */
 export function placeholderNonce(input: unknown) {
   const json = JSON.stringify(input);
-  const units = Uint16Array.from({ length: json.length }, (_, at) => json.charCodeAt(at));
+  const units = new Uint16Array(json.length).map((_, at) => json.charCodeAt(at));
   let nonce = `x${fnv1a32OfUnits(units).toString(36)}`;
   while (json.includes(`⟦${nonce}`)) nonce += "x";
   return nonce;
