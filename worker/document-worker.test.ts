@@ -51,6 +51,12 @@ test.each([
   ]);
 });
 
+test("damaged pages that nobody asks for do not end the thread", async () => {
+  const strayKids = Array(3).fill("<< /Length 1 >>\nstream\nwithout an end");
+  await ask({ op: "inspect", bytes: pdfFile([""], { strayKids }) });
+  expect((await ask({ op: "inspect", bytes: emptyPages(1) })).at(-1)).toMatchObject({ type: "result" });
+});
+
 test("without OCR files, recognition fails and says nothing more", async () => {
   expect((await ask({ op: "recognize", image: new Uint8Array() })).at(-1)).toStrictEqual({
     id: 7,

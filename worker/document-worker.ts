@@ -50,5 +50,9 @@ function serveWorkerMessages(port: MessagePort, engine: OcrEngine | undefined) {
   });
 }
 
+// The PDF renderer fetches pages ahead, and nobody awaits those that are damaged: such a rejection would end the thread,
+// perhaps during the next document. Every failure that matters reaches `perform` through a promise that is awaited.
+process.on("unhandledRejection", () => {});
+
 const { resources }: WorkerStartData = workerData ?? {};
 if (parentPort) serveWorkerMessages(parentPort, resources && OcrEngine(resources));

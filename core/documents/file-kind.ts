@@ -102,7 +102,7 @@ function tiffOrientation(tiff: DataView) {
 }
 
 /** How the camera was held, from 1 to 8; 1 (upright) when the JPEG does not say. */
-export function exifOrientation(bytes: Uint8Array): number {
+function exifOrientation(bytes: Uint8Array): number {
   for (const { at, code, length } of jpegSegments(bytes)) {
     if (code === START_OF_SCAN) break;
     if (code === APP1 && length >= 16 && holdsAt(bytes, at + 4, EXIF_IDENTIFIER)) {

@@ -16,7 +16,7 @@ export interface GraphNode extends Pick<DocumentNode, "kind" | "label" | "props"
   evidence: number[];
 }
 
-export interface GraphEdge extends Pick<DocumentEdge, "kind" | "target" | "resolvedBy"> {
+interface GraphEdge extends Pick<DocumentEdge, "kind" | "target" | "resolvedBy"> {
   from: GraphRef;
   to: GraphRef | null;
   evidence: number[];

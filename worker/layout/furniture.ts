@@ -7,12 +7,12 @@ import { HEADING_MARKER_KINDS, parseNumberingMarker, romanValue } from "../text/
 import { hasLetter } from "../text/strings.ts";
 import { lineGroups, overlaps, type TextFragment, topOf } from "./fragments.ts";
 
-export interface FurniturePage {
+interface FurniturePage {
   fragments: TextFragment[];
   height: number;
 }
 
-export type FurnitureMark = { kind: "page_number"; label: string } | { kind: "header" | "footer"; label: null };
+type FurnitureMark = { kind: "page_number"; label: string } | { kind: "header" | "footer"; label: null };
 
 /** The share of the page's height, at the top and at the bottom, in which furniture stands. */
 const FURNITURE_BAND = 0.08;

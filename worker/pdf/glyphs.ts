@@ -27,7 +27,7 @@ export interface Setting {
 }
 
 /** In points from the page's top left corner. */
-export type GlyphListener = (text: string, x: number, y: number, width: number, setting: Setting) => void;
+type GlyphListener = (text: string, x: number, y: number, width: number, setting: Setting) => void;
 
 interface RendererFont {
   name?: string;

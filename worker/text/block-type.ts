@@ -2,14 +2,14 @@
 import { goesOnAsSentence, HEADING_MARKER_KINDS, parseNumberingMarker, SUPERSCRIPT_DIGITS } from "./markers.ts";
 import { hasLetter, isAllCaps, singleLine } from "./strings.ts";
 
-export const MAX_HEADING_CHARS = 200;
+const MAX_HEADING_CHARS = 200;
 export const MAX_HEADING_LINES = 3;
 const MAX_CAPTION_CHARS = 300;
 const MAX_CONTENTS_LINE_CHARS = 300;
 /** Type of this multiple of the body text's size stands out. */
 export const BIG_SIZE_RATIO = 1.15;
 
-export interface CaptionMarker {
+interface CaptionMarker {
   /** As written: "Bảng", "SƠ ĐỒ". */
   word: string;
   number: string;
@@ -58,7 +58,7 @@ export const isListLabel = (text: string) =>
 /** "Điều 5. …" opens an article however long it goes on: titles run to five lines, and in a decision there are none. */
 export const opensArticle = (text: string) => /^(?:Điều|ĐIỀU)\s+\d{1,3}[.:]\s/.test(text);
 
-export interface BlockLook {
+interface BlockLook {
   text: string;
   bold: boolean;
   sizeRatio: number | null;

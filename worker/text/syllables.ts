@@ -32,7 +32,7 @@ const VIETNAMESE_LETTER = /[ăâđêôơưàáảãạằắẳẵặầấẩ�
 export const hasVietnameseLetter = (text: string) => VIETNAMESE_LETTER.test(text);
 
 /** The word without its tone mark, and the tone; null when it has two. */
-export function splitSyllableTone(word: string): { bare: string; tone: Tone } | null {
+function splitSyllableTone(word: string): { bare: string; tone: Tone } | null {
   const decomposed = word.normalize("NFD");
   const [mark, second] = decomposed.match(TONE_MARK) ?? [];
   if (second) return null;

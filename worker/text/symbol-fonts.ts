@@ -1,4 +1,5 @@
 /** In the Symbol and Wingdings fonts a code does not mean its Unicode character: "a" is drawn as α, 252 as a tick. */
+import { withoutSubsetTag } from "./legacy-conversion.ts";
 
 const consecutive = (first: number, chars: string) => [...chars].map((char, at) => [first + at, char] as const);
 
@@ -20,8 +21,7 @@ const WINGDINGS_CHARS = new Map([
 /** Programs move the codes of such fonts into the private-use area, by this much. */
 const PRIVATE_USE_SHIFT = 0xf000;
 
-/** A PDF puts six capitals before the name of a font of which it embeds a part. */
-const bareName = (font: string) => font.trim().replace(/^[A-Z]{6}\+/, "");
+const bareName = (font: string) => withoutSubsetTag(font.trim());
 const isWingdings = (font: string) => /^wingdings(?![- ]?[23])/i.test(bareName(font));
 
 /** Whether even the plain codes of a font are symbols. "Segoe UI Symbol" is no such font. */
