@@ -13,6 +13,7 @@ import { FACT_ID_PATTERN } from "./context.ts";
 import { AssistantMode } from "./mode.ts";
 
 export const ANSWER_MAX_BLOCKS = 80;
+export const TEXT_BLOCK_MAX = 20_000;
 /** Of these blocks an answer keeps so many. */
 export const SUGGEST_MAX_BLOCKS = 3;
 export const HOI_MAX_BLOCKS = 3;
@@ -46,7 +47,7 @@ export type QuizItem = z.infer<typeof QuizItem>;
 
 export const AssistantBlock = z.discriminatedUnion("kind", [
   /** Prose; longer prose goes on in the next block. */
-  z.strictObject({ kind: z.literal("text"), text: Utf16Text(1, 20_000) }),
+  z.strictObject({ kind: z.literal("text"), text: Utf16Text(1, TEXT_BLOCK_MAX) }),
   /** Quotes a fact that the request carried. */
   z.strictObject({ kind: z.literal("fact"), factId: z.string().regex(FACT_ID_PATTERN) }),
   /** What the assistant did not find in facts and documents. */

@@ -41,6 +41,9 @@ export const BackendStreamEvent = z.discriminatedUnion("type", [
 ]);
 export type BackendStreamEvent = z.infer<typeof BackendStreamEvent>;
 
+/** The events that carry the answer itself. */
+export type ReplyEvent = Extract<BackendStreamEvent, { type: "delta" | "block" }>;
+
 /** After these refusals an answer waits and is asked for again. */
 export const WAITING_CODES = ["IN_FLIGHT_LIMIT", "RATE_LIMITED", "AI_OVERLOADED"] as const;
 export const WaitingCode = z.enum(WAITING_CODES);

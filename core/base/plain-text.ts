@@ -2,6 +2,9 @@
 
 export const isBlank = (text: string) => text.trim() === "";
 
+/** On one line, with single blanks. U+0085 ends a line too, although the language does not count it as white space. */
+export const collapseSpaces = (text: string) => text.replace(/[\s\u0085]+/g, " ").trim();
+
 /** Vietnamese school texts do not use the em dash, which models are fond of. Line breaks around it stay. */
 export const dashToComma = (text: string) => text.replace(/[ \t]*—[ \t]*/g, ", ");
 
@@ -30,6 +33,13 @@ export const slugify = (text: string) =>
 export function truncateText(text: string, max: number, suffix = "") {
   if (text.length <= max) return text;
   return text.slice(0, Math.max(0, max - suffix.length)).replace(/[\ud800-\udbff]$/, "") + suffix;
+}
+
+/** In pieces that are as long as `truncateText` lets them be. */
+export function splitText(text: string, max: number) {
+  const pieces: string[] = [];
+  for (let rest = text; rest !== ""; rest = rest.slice(pieces.at(-1)!.length)) pieces.push(truncateText(rest, max));
+  return pieces;
 }
 
 /** Cleaning can lengthen a text (a dash becomes a comma and a blank), so the cut to a field's limit comes after it. */

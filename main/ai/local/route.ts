@@ -2,12 +2,12 @@
 import { z } from "zod";
 import { ASSISTANT_SKILL_ID } from "#core/assistant/input.ts";
 import { AssistantMode } from "#core/assistant/mode.ts";
-import type { BackendStreamEvent } from "#core/assistant/stream.ts";
+import type { BackendStreamEvent, ReplyEvent } from "#core/assistant/stream.ts";
 import type { BackendErrorCode } from "#core/base/errors.ts";
 import { NO_USAGE } from "#core/base/values.ts";
 import type { ChatCall, SkillCall } from "../backend/client.ts";
 import type { SkillCallResult, StreamOutcome } from "../backend/replies.ts";
-import type { ReplyEvent, ReplyReader } from "../skills/skill-spec.ts";
+import type { ReplyReader } from "../skills/skill-spec.ts";
 import { mismatchStep } from "./diagnosis.ts";
 import { effortFor } from "./effort.ts";
 import type { LocalTool } from "./find-tool.ts";

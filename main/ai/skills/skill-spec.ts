@@ -3,13 +3,11 @@ import type { z } from "zod";
 import type { CatalogueSkillId } from "#core/ai/skills.ts";
 import type { ChatOutput } from "#core/assistant/blocks.ts";
 import type { HistoryTurn } from "#core/assistant/input.ts";
-import type { BackendStreamEvent } from "#core/assistant/stream.ts";
+import type { ReplyEvent } from "#core/assistant/stream.ts";
 import type { JsonRepairOptions, MisplacedKey } from "./tolerant-json.ts";
 
 /** What the model reads after the system prompt. Only a conversation has earlier turns. */
 export type UserTurn = { text: string; history?: HistoryTurn[] };
-
-export type ReplyEvent = Extract<BackendStreamEvent, { type: "delta" | "block" }>;
 
 /** Turns the text of a streamed answer into blocks while it arrives. */
 export interface ReplyReader {

@@ -1,0 +1,18 @@
+/**
+ * How the events of a stream become the blocks of an answer. The reader, the stored answer and its live copy in the
+ * interface all grow by this one rule, so they agree however the stream was cut.
+ */
+import { splitText } from "../base/plain-text.ts";
+import { ANSWER_MAX_BLOCKS, type AssistantBlock, TEXT_BLOCK_MAX } from "./blocks.ts";
+import type { ReplyEvent } from "./stream.ts";
+
+export const textBlocks = (prose: string): AssistantBlock[] =>
+  splitText(prose, TEXT_BLOCK_MAX).map((text) => ({ kind: "text", text }));
+
+/** Prose fills the last text block before it begins another. The blocks that do not change stay the same objects. */
+export function appendStreamEvent(blocks: readonly AssistantBlock[], event: ReplyEvent, maxBlocks = ANSWER_MAX_BLOCKS) {
+  if (event.type === "block") return [...blocks, event.block].slice(0, maxBlocks);
+  const last = blocks.at(-1);
+  const [before, begun] = last?.kind === "text" ? [blocks.slice(0, -1), last.text] : [blocks, ""];
+  return [...before, ...textBlocks(begun + event.text)].slice(0, maxBlocks);
+}

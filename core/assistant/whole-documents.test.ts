@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { asksForWholeDocument, passagesWithinBudget, pickWholeDocuments } from "./whole-documents.ts";
+
+test.each([
+  ["tom tat ca bai", true],
+  ["Góp ý\ncho LUẬN VĂN này".normalize("NFD"), true],
+  ["đọc hết giúp tôi", true],
+  ["bài này nói gì?", false],
+  ["em nộp bài chậm", false],
+  ["chamber file", false],
+])("%j asks for a whole document: %s", (message, whole) => expect(asksForWholeDocument(message)).toBe(whole));
+
+test.each([
+  [["b", "x", "x", "x", "c", "a", "a", "d"], "abcd", ["a", "b", "c"]],
+  [["x"], "ab", ["a"]],
+  [[], "", []],
+])("passages of %j choose among %j", (named, readable, picked) => {
+  expect(pickWholeDocuments(named, [...readable])).toEqual(picked);
+});
+
+test.each([
+  [9, false, 3, { a: "du", b: "du" }],
+  [9, true, 3, { a: "du", b: "cat" }],
+  [8, false, 2, { a: "du", b: "cat" }],
+  [5, false, 1, { a: "du" }],
+])("a budget of %i characters (cut before: %s) takes %i passages", (budget, alreadyCut, count, marks) => {
+  const candidates = ["a", "b", "b"].map((documentId) => ({ documentId, text: "abc" }));
+  const { passages, toanVan } = passagesWithinBudget(candidates, budget, alreadyCut);
+  expect([passages.length, Object.fromEntries(toanVan)]).toEqual([count, marks]);
+});
