@@ -9,6 +9,7 @@ import { findBrowser } from "#desktop/find-browser.ts";
 import { HiddenWindows } from "#desktop/hidden-windows.ts";
 import { composeDocuments } from "#main/documents/compose.ts";
 import { CHECK_PAGE } from "#main/documents/ocr/check-page.ts";
+import { composeRetrieval } from "#main/documents/retrieval/compose.ts";
 import { auditActor } from "#main/host/app-core.ts";
 import { dispatchCommand, mergeHandlerTables } from "#main/host/command-host.ts";
 import type { ShellServices } from "#main/host/shell-services.ts";
@@ -33,7 +34,7 @@ test("a scan and a crooked photograph taken sideways are drawn, recognised and r
   const windows = HiddenWindows({ executable: findBrowser(), profile: join(folder, "browser") });
   const page = join(import.meta.dirname, "../dist/pages/index.html");
   const core = testCore({ shell: { openPageWindow: openPageWindow(windows.open, page) } as ShellServices });
-  const { documents, commands, stop } = composeDocuments({ core });
+  const { documents, commands, stop } = composeDocuments({ core, retrieval: composeRetrieval({ core }) });
   onTestFinished(() => stop().then(windows.close));
   const { id: projectId } = insertProject(core.store.db(), { level: "k12", name: "Tổ Toán" }, auditActor(core, "k12"));
 

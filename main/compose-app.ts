@@ -2,8 +2,10 @@
  * The one place where the services of the main process are made and joined. From top to bottom it is the order in which
  * they come to life; each domain joins with its commands and its hooks, and hands on its services.
  */
+
 import { enableAiForAllProjects } from "#data/projects/records.ts";
 import { composeAi, composeJobs } from "./ai/compose.ts";
+import type { OutlineHook } from "./ai/jobs/outline-note.ts";
 import { displayReportCommands } from "./app/display-report-commands.ts";
 import { projectCommands } from "./app/project-commands.ts";
 import { type SignOutState, sessionCommands } from "./app/session-commands.ts";
@@ -11,6 +13,7 @@ import { settingsCommands } from "./app/settings-commands.ts";
 import type { SignOutHook } from "./app/sign-out.ts";
 import { composeDocuments } from "./documents/compose.ts";
 import type { SpawnWorker } from "./documents/engine/worker-pool.ts";
+import { composeRetrieval } from "./documents/retrieval/compose.ts";
 import { composeExams } from "./exam/compose.ts";
 import { StandardsPack } from "./exam/standards-pack.ts";
 import { composeExports } from "./export/compose.ts";
@@ -62,12 +65,15 @@ export function composeApp(inputs: CoreInputs & { documentWorker?: SpawnWorker }
   // The check takes a tenth of a second, in which the first screen would wait for its data.
   join({ start: () => setTimeout(standards.get, 1000).unref() });
 
-  const { kit } = join(composeJobs({ core, client, server, connectivity }));
+  const retrieval = join(composeRetrieval({ core }));
+
+  const outline: OutlineHook = async (projectId, budget) => (await retrieval.service()).outlineForAi(projectId, budget);
+  const { kit } = join(composeJobs({ core, client, server, connectivity, outline }));
 
   const artifactNeeds = { core, standards, client, connectivity, kit };
   const exams = join(composeExams(artifactNeeds));
 
-  const sources = join(composeDocuments({ core, documentWorker: inputs.documentWorker }));
+  const sources = join(composeDocuments({ core, retrieval, documentWorker: inputs.documentWorker }));
 
   join({ commands: [projectCommands({ core, stopProject: sources.stopProject, resumeWork: sources.resumeWork })] });
 

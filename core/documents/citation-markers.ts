@@ -14,8 +14,24 @@ const PARTIAL_CITATION_MARKER = `(?:${[
   String.raw`${WORD_START}b:[\da-f-]{4}${ID_SO_FAR}`,
 ].join("|")})$`;
 
+export const LOOSE_CITATION_MARKERS = new RegExp(LOOSE_CITATION_MARKER, "giu");
 const EVERY_MARKER = new RegExp(GAP + LOOSE_CITATION_MARKER, "giu");
 const LAST_PARTIAL_MARKER = new RegExp(GAP + PARTIAL_CITATION_MARKER, "iu");
 
 /** The text for a reader who cannot follow a citation: without the markers and the blanks before them. */
 export const stripCitationMarkers = (text: string) => text.replace(EVERY_MARKER, "").replace(LAST_PARTIAL_MARKER, "");
+
+/** Without a marker that the text breaks off in. With `keepComplete`, one that lacks only its closing bracket stays. */
+export function cutPartialMarker(text: string, keepComplete: boolean) {
+  const tail = LAST_PARTIAL_MARKER.exec(text);
+  const isKept = !tail || (keepComplete && tail[0].search(LOOSE_CITATION_MARKERS) >= 0);
+  return isKept ? text : text.slice(0, tail.index);
+}
+
+export const citationMarker = (blockId: string) => `[b:${blockId}]`;
+
+/** A block as the AI is given it. */
+export const markedLine = (blockId: string, text: string) => `${citationMarker(blockId)} ${text}`;
+
+/** Every text of a document passes here on its way to the AI, so that no document can forge a marker. */
+export const defuseMarkers = (text: string) => text.replace(/\[(?=[ \t]*b[ \t]*:)/gi, "(");

@@ -30,6 +30,8 @@ export const BLOCK_ID_PATTERN = new RegExp(`^${DOCUMENT_ID_PATTERN}:p\\d{1,3}:b\
 export const SECTION_ID_PATTERN = new RegExp(`^${DOCUMENT_ID_PATTERN}:s\\d{1,5}$`);
 export const NODE_ID_PATTERN = new RegExp(`^${DOCUMENT_ID_PATTERN}:n\\d{1,5}$`);
 
+export const documentIdOf = (partId: string) => partId.split(":", 1)[0]!;
+
 export const BlockId = z.string().regex(BLOCK_ID_PATTERN);
 export type BlockId = z.infer<typeof BlockId>;
 

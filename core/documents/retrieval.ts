@@ -28,6 +28,7 @@ export const RETRIEVAL_MIN_FTS_SCORE = 0.25;
 export const RRF_K = 60;
 export const FTS_ROW_LIMIT = 30;
 export const RETRIEVAL_MAX_PASSAGES = 60;
+export const RETRIEVAL_MAX_ANCHORS = 100;
 
 /** Shares of a request's budget: for one widening of a seed, for the document headers, for everything together. */
 export const EXPAND_BUDGET_SHARE = 0.4;
@@ -98,7 +99,7 @@ export const RetrievalRequest = z
   .strictObject({
     projectId: Uuid,
     query: Utf16Text(0, RETRIEVAL_QUERY_MAX).optional(),
-    anchors: z.array(Anchor).max(100).optional(),
+    anchors: z.array(Anchor).max(RETRIEVAL_MAX_ANCHORS).optional(),
     /** Searches only these documents. */
     documentIds: z.array(Uuid).max(500).optional(),
     budgetChars: z.int().min(1).max(1_000_000),

@@ -165,5 +165,8 @@ export const DOCUMENT_NAME_MAX = 255;
 /** The most blocks that a `ChunkCheck` names. */
 export const CHUNK_CHECK_MAX_BLOCKS = 200;
 
+/** The section of the blocks before the first heading; also stands in for an empty title. */
+export const FRONT_SECTION_TITLE = "Phần đầu tài liệu";
+
 /** Stands in `docxPath` of a block that was read from the speaker notes of a slide. */
 export const NOTES_PATH = "notes";

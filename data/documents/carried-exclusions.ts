@@ -9,8 +9,12 @@ import type { Exclusion } from "./exclusions.ts";
 
 type Reading = Pick<DocumentReading, "blocks" | "sections">;
 
-/** The ids of the blocks that marks on these sections hide. */
-export type HiddenBlocks = (sectionIds: readonly string[], reading: Reading) => ReadonlySet<string>;
+/** The ids of the blocks that marks on these sections hide. That depends on the genre, which a new reading may change. */
+export type HiddenBlocks = (
+  sectionIds: readonly string[],
+  reading: Reading,
+  age: "old" | "fresh",
+) => ReadonlySet<string>;
 
 /** From a section's first block up to the next section that is not part of it. */
 const blocksUnder: HiddenBlocks = (sectionIds, { blocks, sections }) => {
@@ -53,9 +57,9 @@ export function carryExclusions(
     const rank = old.sections.filter(({ firstBlock }) => firstBlock === section.firstBlock).indexOf(section);
     // One block may open a section and its first part.
     const sectionIds = (headings.length === 1 ? opened.slice(rank, rank + 1) : opened).map(({ id }) => id);
-    const covered = hiddenBy(sectionIds, fresh);
+    const covered = hiddenBy(sectionIds, fresh, "fresh");
     const unread = pagesBetween(section).filter((page) => !before.has(page));
-    const hidden = [...[...hiddenBy([section.id], old)].flatMap(carryBlock), ...unread.flatMap(wholePage)];
+    const hidden = [...[...hiddenBy([section.id], old, "old")].flatMap(carryBlock), ...unread.flatMap(wholePage)];
     return [...sectionIds, ...new Set(hidden.filter((id) => !covered.has(id)))];
   }
 

@@ -121,6 +121,16 @@ export const listDocumentsToChunk = (db: DatabaseSync) =>
     .all()
     .map((row) => text(row.id));
 
+/** The project's documents that have been read and cut, newest first. */
+export const listSearchableDocuments = (db: DatabaseSync, projectId: string) =>
+  sql(
+    db,
+    `SELECT id FROM document WHERE project_id = ? AND status <> 'reading' AND genre IS NOT NULL
+     ORDER BY created_at DESC, id`,
+  )
+    .all(projectId)
+    .map((row) => text(row.id));
+
 const { label, path, keywords, questions, sectionKeywords, body } = SEARCH_WEIGHTS;
 /** How much each column counts, in the order of the columns of both tables; the first three are ids. */
 const RANKING = `bm25(${[0, 0, 0, label, path, keywords, questions, sectionKeywords, body].join(", ")})`;
@@ -158,6 +168,7 @@ export function searchChunkIndex(db: DatabaseSync, { table, match, projectId, do
       rank: real(row.rank),
     }));
 }
+export type SearchHit = ReturnType<typeof searchChunkIndex>[number];
 
 const ANCHOR_QUERIES = {
   node: `SELECT document_id, id, label FROM document_node

@@ -1,4 +1,5 @@
 /** How long the main process leaves the window without an answer while a book is imported. */
+
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -7,6 +8,7 @@ import { transaction } from "#data/base/database.ts";
 import { deleteReadingRows } from "#data/documents/reading-rows.ts";
 import { insertProject } from "#data/projects/records.ts";
 import { composeDocuments } from "#main/documents/compose.ts";
+import { composeRetrieval } from "#main/documents/retrieval/compose.ts";
 import { type AppCore, auditActor, createAppCore } from "#main/host/app-core.ts";
 import { AppPaths } from "#main/host/app-paths.ts";
 import { testInputs } from "#main/testing/inputs.ts";
@@ -61,7 +63,7 @@ export const documentImport: RatioRow[] = [
       folder = mkdtempSync(join(tmpdir(), "lessora-bench-"));
       writeFileSync(join(folder, "book.pdf"), law(PAGES));
       core = createAppCore(testInputs(AppPaths(folder)));
-      sources = composeDocuments({ core });
+      sources = composeDocuments({ core, retrieval: composeRetrieval({ core }) });
     },
     async teardown() {
       await sources.stop();

@@ -14,6 +14,7 @@ import { testCore } from "../testing/core.ts";
 import { type ScriptedThread, scriptedWorkers } from "../testing/document-worker.ts";
 import { pageWindowError } from "../windows/page-window.ts";
 import { composeDocuments } from "./compose.ts";
+import { composeRetrieval } from "./retrieval/compose.ts";
 
 beforeEach(() => void vi.spyOn(console, "error").mockImplementation(() => {}));
 
@@ -65,7 +66,7 @@ function start(
     close() {},
   });
   const core = testCore({ paths: AppPaths(folder), appVersion, shell: { showOpenDialog, openPageWindow } as never });
-  const sources = composeDocuments({ core, documentWorker: spawn });
+  const sources = composeDocuments({ core, retrieval: composeRetrieval({ core }), documentWorker: spawn });
   onTestFinished(sources.stop);
   const db = core.store.db();
   const { id: projectId } =

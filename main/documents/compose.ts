@@ -1,7 +1,8 @@
 /**
- * Joins the work on source documents. A stored reading sends its document on to page preparation, and prepared pages
- * send it back to be read again; the round ends when there is nothing new to take in.
+ * Joins the work on source documents. A stored reading is cut into chunks and sends its document on to page
+ * preparation, and prepared pages send it back to be read again; the round ends when nothing is new.
  */
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Level } from "#core/base/vocabularies.ts";
 import { insertProject } from "#data/projects/records.ts";
 import { type AppCore, auditActor } from "../host/app-core.ts";
@@ -13,11 +14,18 @@ import { type SpawnWorker, spawnDocumentWorker, WorkerPool } from "./engine/work
 import { PagePreparation } from "./ocr/preparation.ts";
 import { PageImages } from "./page-images.ts";
 import { DocumentsService } from "./reading/service.ts";
+import type { Retrieval } from "./retrieval/compose.ts";
 
 /** Text recognition keeps a core busy for minutes; it leaves the first seconds of a start to the teacher. */
 const OCR_START_DELAY_MS = 10_000;
 
-export function composeDocuments({ core, documentWorker }: { core: AppCore; documentWorker?: SpawnWorker }) {
+interface DocumentNeeds {
+  core: AppCore;
+  retrieval: Retrieval;
+  documentWorker?: SpawnWorker;
+}
+
+export function composeDocuments({ core, retrieval, documentWorker }: DocumentNeeds) {
   const resources = () => resolveDocumentResources(core);
   const reader = WorkerPool({ spawn: documentWorker ?? ((heapMb) => spawnDocumentWorker(resources(), heapMb)) });
   const renderer = PageWindowClient({
@@ -28,7 +36,10 @@ export function composeDocuments({ core, documentWorker }: { core: AppCore; docu
   const documents: DocumentsService = DocumentsService({
     core,
     reader,
-    onRead(documentId) {
+    async onRead(documentId) {
+      // Storing a long reading and cutting it each take a moment; the window has its turn in between.
+      await nextTurn();
+      (await retrieval.service()).cut(documentId);
       preparation.enqueue(documentId);
     },
   });
@@ -51,6 +62,7 @@ export function composeDocuments({ core, documentWorker }: { core: AppCore; docu
 
   function resume(delayMs: number) {
     takeUp("resume");
+    retrieval.sweep();
     preparation.resume({ delayMs });
     clearTimeout(ocrSweep);
     ocrSweep = setTimeout(takeUp, delayMs, "sweepOcr").unref();
@@ -59,6 +71,7 @@ export function composeDocuments({ core, documentWorker }: { core: AppCore; docu
   async function stopAll() {
     clearTimeout(ocrSweep);
     await documents.stopAll();
+    await retrieval.stopAll();
     await preparation.stopAll();
   }
 
@@ -79,6 +92,7 @@ export function composeDocuments({ core, documentWorker }: { core: AppCore; docu
     /** Before a project is deleted; `resumeWork` undoes it when the deletion fails. */
     async stopProject(projectId: string) {
       await documents.stopProject(projectId);
+      await retrieval.stopProject(projectId);
       await preparation.stopProject(projectId);
     },
     resumeWork: () => resume(0),

@@ -1,8 +1,8 @@
 /** The graph of a document while it is built: its nodes and edges, and the names under which things can be found. */
+import { parseRoman } from "#core/base/roman.ts";
 import type { DocumentEdge, DocumentNode } from "#core/documents/reading.ts";
 import { type BlockDraft, isFurniture } from "../block-draft.ts";
 import { isContentsLine } from "../text/block-type.ts";
-import { romanValue } from "../text/markers.ts";
 import { singleLine } from "../text/strings.ts";
 import { isContentsSection, type SectionEntry, type SectionTree } from "./sections.ts";
 
@@ -37,7 +37,7 @@ export const sectionRef = ({ index }: SectionEntry): GraphRef => ({ of: "section
 export function anchorKey(label: string) {
   const key = singleLine(label).toLowerCase();
   const [, word, numeral] = /^(chương|phần|phụ lục(?! [a-h]$)) ([ivxlc]+)$/.exec(key) ?? [];
-  return numeral ? `${word} ${romanValue(numeral) ?? numeral}` : key;
+  return numeral ? `${word} ${parseRoman(numeral) ?? numeral}` : key;
 }
 
 export const scannedText = ({ text, cells }: BlockDraft) => (cells ? cells.map((cell) => cell.text).join(" ") : text);

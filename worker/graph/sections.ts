@@ -3,6 +3,7 @@
  * section has a rank, and nests inside the nearest open section of a smaller one: a numbered heading has the rank of
  * its kind of numbering, an unnumbered one earns its rank by how it is set.
  */
+import { FRONT_SECTION_TITLE } from "#core/documents/vocabulary.ts";
 import { type BlockDraft, isFurniture } from "../block-draft.ts";
 import { isContentsLine, isContentsTitle, opensArticle, TAB_PAGE_NUMBER } from "../text/block-type.ts";
 import { type MarkerKind, type NumberingMarker, parseClauseMarker, parseNumberingMarker } from "../text/markers.ts";
@@ -52,7 +53,6 @@ const RANKS_PER_LEVEL = 10;
 /** An unnumbered heading with nothing open is the document's title: it holds chapters, and yields to parts. */
 const TITLE_RANK = 15;
 const LEAD_RANK = Number.MAX_SAFE_INTEGER;
-const LEAD_TITLE = "Phần đầu tài liệu";
 const LARGER_TYPE = 1.05;
 const MAX_LEVEL = 12;
 const MAX_TITLE = 500;
@@ -198,7 +198,7 @@ export function buildSections(blocks: readonly BlockDraft[]): SectionTree {
       else if (opening) open(opening, closeForRanked(stack, opening, block.headingLevel), index);
     }
     if (stack.length === 0)
-      open({ by: "lead", marker: null, title: LEAD_TITLE, style: styleOf(block, "") }, LEAD_RANK, index);
+      open({ by: "lead", marker: null, title: FRONT_SECTION_TITLE, style: styleOf(block, "") }, LEAD_RANK, index);
     sectionOf[index] = stack.at(-1)!.entry;
     for (const { entry } of stack) {
       entry.last = index;

@@ -2,8 +2,9 @@
  * Finds page numbers, running headers and footers by looking at all pages at once. Left in the text, they would cut
  * every paragraph and table that runs over a page break.
  */
+import { parseRoman } from "#core/base/roman.ts";
 import { classifyBlock } from "../text/block-type.ts";
-import { HEADING_MARKER_KINDS, parseNumberingMarker, romanValue } from "../text/markers.ts";
+import { HEADING_MARKER_KINDS, parseNumberingMarker } from "../text/markers.ts";
 import { hasLetter } from "../text/strings.ts";
 import { lineGroups, overlaps, type TextFragment, topOf } from "./fragments.ts";
 
@@ -40,7 +41,7 @@ function parsePageNumber(text: string): PageNumberReading | null {
   if (!label) return null;
   const strong = Boolean(before ?? total);
   if (/^\d/.test(label)) return { value: Number(label), roman: false, strong, label };
-  const value = label === label.toLowerCase() || label === label.toUpperCase() ? romanValue(label) : null;
+  const value = label === label.toLowerCase() || label === label.toUpperCase() ? parseRoman(label) : null;
   return value === null ? null : { value, roman: true, strong, label };
 }
 

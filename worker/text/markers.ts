@@ -1,4 +1,5 @@
 /** The numberings with which Vietnamese documents open their parts: "Chương II", "Điều 5", "2.1.3", "a)". */
+import { parseRoman } from "#core/base/roman.ts";
 
 export type MarkerKind =
   | (typeof MARKER_WORDS)[number]["kind"]
@@ -66,21 +67,11 @@ export const VIETNAMESE_LETTER_ORDER = "abcdđeghiklmnopqrstuvxy";
 const LATIN_LETTER_ORDER = "abcdefghijklmnopqrstuvwxyz";
 const latinPlace = (letter: string) => LATIN_LETTER_ORDER.indexOf(letter.toLowerCase()) + 1;
 
-const WELL_FORMED_ROMAN = /^(?=.)M{0,3}(?:CM|CD|D?C{0,3})(?:XC|XL|L?X{0,3})(?:IX|IV|V?I{0,3})$/;
-const ROMAN_SYMBOLS: Record<string, number> = { I: 1, V: 5, X: 10, L: 50, C: 100, D: 500, M: 1000 };
-
-export function romanValue(text: string): number | null {
-  const numeral = text.toUpperCase();
-  if (!WELL_FORMED_ROMAN.test(numeral)) return null;
-  const values = Array.from(numeral, (symbol) => ROMAN_SYMBOLS[symbol]!);
-  return values.reduce((sum, value, index) => sum + (value < (values[index + 1] ?? 0) ? -value : value), 0);
-}
-
 function markerNumber(value: string): number | null {
   if (/^\d+(?:-\d+)?$/.test(value)) return Number.parseInt(value, 10);
   const ordinal = /^thứ\s+(.+)$/.exec(value.toLowerCase());
   if (ordinal) return VIETNAMESE_NUMBER_WORDS.get(ordinal[1]!) ?? null;
-  return romanValue(value) ?? (/^[a-z]$/i.test(value) ? latinPlace(value) : null);
+  return parseRoman(value) ?? (/^[a-z]$/i.test(value) ? latinPlace(value) : null);
 }
 
 /** "Chương 1 giới thiệu…" and "Bảng 2 cho thấy…" are sentences that name a thing. */
@@ -120,7 +111,7 @@ function parseBareMarker(text: string): NumberingMarker | null {
   if (lettered) {
     const value = lettered[1]!;
     const kind = /^[A-H]$/.test(value) ? "alpha" : "roman";
-    const number = kind === "alpha" ? latinPlace(value) : romanValue(value);
+    const number = kind === "alpha" ? latinPlace(value) : parseRoman(value);
     return number === null
       ? null
       : { kind, value, number, depth: 1, label: value, rest: text.slice(lettered[0].length) };

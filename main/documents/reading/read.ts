@@ -1,26 +1,29 @@
 /** Has the worker read a stored document, and stores what comes of it: first as it is, later with its scans recognised. */
+
 import type { DatabaseSync } from "node:sqlite";
 import { CodedError } from "#core/base/coded-error.ts";
 import type { DocumentReading } from "#core/documents/reading.ts";
-import { DocumentReadError } from "#core/documents/vocabulary.ts";
+import { DocumentReadError, type Genre } from "#core/documents/vocabulary.ts";
 import { InvalidInputError } from "#data/base/errors.ts";
 import { readStoredFile } from "#data/base/files.ts";
 import { listPreparedPages } from "#data/documents/page-prep-refs.ts";
 import { readPagePrepRecord } from "#data/documents/page-preparation.ts";
 import { listScannedPages, saveDocumentReading } from "#data/documents/readings.ts";
-import { type DocumentRecord, updatePagesRead } from "#data/documents/records.ts";
+import { type DocumentRecord, findDocument, updatePagesRead } from "#data/documents/records.ts";
 import type { OcrPageLines, ReadInput } from "#worker/messages.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { AbortError, ReaderStall } from "../engine/worker-lane.ts";
 import type { WorkerPool } from "../engine/worker-pool.ts";
 import { emitDocuments, errorName, reportFailure } from "../report.ts";
+import { exclusionClosure } from "../structure/exclusion-closure.ts";
+import { genreFor } from "../structure/genre.ts";
 import { placeholderReading } from "./placeholder.ts";
 
 export interface ReadTools {
   core: AppCore;
   reader: Pick<WorkerPool, "read">;
   /** Hears of every reading that was stored. */
-  onRead(documentId: string): void;
+  onRead(documentId: string): Promise<void>;
 }
 
 /** Each stall costs most of a minute; a document with more of them is taken for unreadable. */
@@ -96,8 +99,16 @@ export function DocumentReads({ core, reader, onRead }: ReadTools) {
     }
   }
 
-  const save = (documentId: string, reading: DocumentReading, code: DocumentReadError | null) =>
-    saveDocumentReading(db(), documentId, reading, core.clock(), code);
+  function save(documentId: string, reading: DocumentReading, code: DocumentReadError | null) {
+    // Looked up anew: the teacher may have chosen another genre while the worker was reading.
+    const document = findDocument(db(), documentId);
+    if (!document) return false;
+    let freshGenre: Genre | undefined;
+    return saveDocumentReading(db(), documentId, reading, core.clock(), code, (sectionIds, structure, age) => {
+      freshGenre ??= genreFor(document, reading).genre;
+      return exclusionClosure(sectionIds, { ...structure, genre: age === "old" ? document.genre : freshGenre }).blocks;
+    });
+  }
 
   /** `onFailure` may store something in place of a reading, and says whether it did. A stopped read stores nothing. */
   async function readAndStore(
@@ -121,7 +132,7 @@ export function DocumentReads({ core, reader, onRead }: ReadTools) {
     }
     if (!stored) return;
     try {
-      onRead(document.id);
+      await onRead(document.id);
     } finally {
       emitDocuments(core);
     }

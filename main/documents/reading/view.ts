@@ -7,10 +7,7 @@ import { readDocumentOverview } from "#data/documents/overview.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument, listDocumentsWithCounts } from "#data/documents/records.ts";
 import { findProjectOrThrow } from "#data/projects/records.ts";
-import { truncateText } from "#worker/text/strings.ts";
-
-const PATH_SEPARATOR = " › ";
-const TITLE_IN_PATH_MAX = 40;
+import { PATH_SEPARATOR, pathElement } from "../structure/sections.ts";
 
 const documentRowView = ({ report, ...row }: ReturnType<typeof listDocumentsWithCounts>[number]): DocumentRow => ({
   ...row,
@@ -50,10 +47,7 @@ function nodeLabels(blocks: DocumentBlock[], nodes: DocumentNode[]) {
 /** By section id, the labels from the outermost section down. A parent stands before its children. */
 function sectionPaths(sections: DocumentSection[]) {
   const paths = new Map<string | null, string[]>();
-  for (const { id, parentId, numbering, title } of sections) {
-    const label = numbering ?? (truncateText(title, TITLE_IN_PATH_MAX, "…") || "Phần đầu tài liệu");
-    paths.set(id, [...(paths.get(parentId) ?? []), label]);
-  }
+  for (const section of sections) paths.set(section.id, [...(paths.get(section.parentId) ?? []), pathElement(section)]);
   return paths;
 }
 

@@ -26,7 +26,4 @@ export function documentReadSummary(document: DocumentRow) {
   return kind === "docx" ? sourceTexts.docxRead : sourceTexts.routes(routes, kind) || sourceTexts.noPages;
 }
 
-/** The document that a block, section or passage belongs to. */
-export const documentIdOf = (partId: string) => partId.split(":", 1)[0]!;
-
 export const genreOptions = GENRES.map((genre) => ({ value: genre, label: GENRE_LABELS[genre] }));

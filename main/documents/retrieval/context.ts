@@ -1,0 +1,100 @@
+/** Fills a budget with the passages that were found for a request, under a header for each of their documents. */
+import { DOCUMENTS_MAX } from "#core/assistant/input.ts";
+import { sum } from "#core/base/lists.ts";
+import { defuseMarkers } from "#core/documents/citation-markers.ts";
+import {
+  HEADER_BUDGET_SHARE,
+  type PassageHeader,
+  RESULT_BUDGET_SHARE,
+  RETRIEVAL_MAX_PASSAGES,
+  type RetrievalResult,
+} from "#core/documents/retrieval.ts";
+import { GENRE_LABELS } from "#core/documents/vocabulary.ts";
+import { type Evidence, findCandidates, type RetrievalCandidate } from "./candidates.ts";
+import { type DocumentContext, documentSeenBy, type SeenDocument } from "./document-context.ts";
+import { headingBlocks, passageText, toPassage } from "./passage.ts";
+
+export interface ContextRequest extends Evidence {
+  /** Asked once for each document that gives a seed, and for no other: loading one is the dearest part of a search. */
+  contextOf(documentId: string): DocumentContext | null;
+  forAi: boolean;
+  maxPassages?: number;
+}
+
+export const emptyRetrievalResult = (): RetrievalResult => ({
+  header: [],
+  passages: [],
+  usedChars: 0,
+  droppedCandidates: 0,
+  excludedSkipped: 0,
+});
+
+export function buildRetrievalContext(request: ContextRequest): RetrievalResult {
+  const { contextOf, forAi, budgetChars, maxPassages = RETRIEVAL_MAX_PASSAGES } = request;
+  const seen = new Map<string, SeenDocument | undefined>();
+  const { candidates, excludedSkipped } = findCandidates(request, (id) => {
+    const context = !seen.has(id) && contextOf(id);
+    if (context !== false) seen.set(id, context ? documentSeenBy(context, forAi) : undefined);
+    return seen.get(id);
+  });
+
+  const documents = [...new Set(candidates.map(({ document }) => document))];
+  const headersSize = (level: number) => sum(documents.map((document) => headerSize(document, level)));
+  let level = Math.max(0, ...documents.map(deepestLevel));
+  while (level > 0 && headersSize(level) > HEADER_BUDGET_SHARE * budgetChars) level--;
+
+  const taken = takeWhatFits(candidates, RESULT_BUDGET_SHARE * budgetChars - headersSize(level), maxPassages);
+  const bestScore = (own: RetrievalCandidate[]) => Math.max(...own.map(({ score }) => score));
+  const ranked = [...Map.groupBy(taken, ({ document }) => document)].sort(
+    ([, a], [, b]) => bestScore(b) - bestScore(a),
+  );
+  return {
+    header: ranked.map(([document]) => passageHeader(document, level)),
+    passages: ranked.flatMap(([, own]) =>
+      own.sort((a, b) => a.chunk.order - b.chunk.order).map((candidate) => toPassage(candidate, candidate.text)),
+    ),
+    usedChars: sum(ranked.map(([document]) => headerSize(document, level))) + sum(taken.map(({ text }) => text.length)),
+    droppedCandidates: candidates.length - taken.length,
+    excludedSkipped,
+  };
+}
+
+/** A candidate that does not fit leaves its room to a later, shorter one. */
+function takeWhatFits(candidates: readonly RetrievalCandidate[], room: number, maxPassages: number) {
+  const taken: (RetrievalCandidate & { text: string })[] = [];
+  const documents = new Set<SeenDocument>();
+  let used = 0;
+  for (const candidate of candidates) {
+    if (taken.length >= maxPassages) break;
+    if (documents.size >= DOCUMENTS_MAX && !documents.has(candidate.document)) continue;
+    const text = passageText(candidate);
+    if (used + text.length > room) continue;
+    used += text.length;
+    documents.add(candidate.document);
+    taken.push({ ...candidate, text });
+  }
+  return taken;
+}
+
+export const deepestLevel = ({ headings }: DocumentContext) =>
+  headings.reduce((deepest, { section }) => Math.max(deepest, section.level), 0);
+
+export const headingsDownTo = (document: SeenDocument, level: number) =>
+  document.headings.filter(({ section }) => section.level <= level && !document.isHidden(section));
+
+const headerSize = (document: SeenDocument, level: number) =>
+  document.name.length +
+  GENRE_LABELS[document.genre].length +
+  sum(headingsDownTo(document, level).map(({ title }) => title.length));
+
+function passageHeader(document: SeenDocument, level: number): PassageHeader {
+  const headings = headingsDownTo(document, level);
+  const sections = headings.map(({ section }) => section);
+  return {
+    documentId: document.documentId,
+    name: defuseMarkers(document.name),
+    genre: document.genre,
+    outline: headings.map(({ title }) => title).filter(Boolean),
+    outlineBlocks: [...new Set(headingBlocks(document, sections))].sort(),
+  };
+}

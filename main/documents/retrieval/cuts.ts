@@ -1,0 +1,86 @@
+/** Keeps the stored chunks of documents in step with their readings and genres. */
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { Genre, GenreSource } from "#core/documents/vocabulary.ts";
+import { type ChunkCut, listDocumentsToChunk, replaceDocumentChunks } from "#data/documents/chunks.ts";
+import { readDocumentReading } from "#data/documents/readings.ts";
+import { type DocumentRecord, findDocument } from "#data/documents/records.ts";
+import type { AppCore } from "../../host/app-core.ts";
+import { chunkDocument } from "../chunks/chunk-document.ts";
+import { DocumentQueue } from "../document-queue.ts";
+import { emitDocuments, errorName, reportFailure } from "../report.ts";
+import { detectGenre, genreFor } from "../structure/genre.ts";
+
+export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void) {
+  const { db } = core.store;
+
+  function save(documentId: string, cut: ChunkCut) {
+    const saved = replaceDocumentChunks(db(), documentId, cut, core.clock());
+    onCut(documentId);
+    if (saved) emitDocuments(core);
+    return saved;
+  }
+
+  function cutDocument(document: DocumentRecord, chosen?: { genre: Genre; genreSource: GenreSource }) {
+    const reading = readDocumentReading(db(), document.id)!;
+    const { genre, genreSource } = chosen ?? genreFor(document, reading);
+    const { chunks, g10 } = chunkDocument({ ...reading, documentId: document.id, kind: document.kind, genre });
+    const saved = save(document.id, { genre, genreSource, chunks, g10 });
+    return { saved, chunks: saved ? chunks.length : 0 };
+  }
+
+  function guessGenre({ id, kind }: DocumentRecord) {
+    try {
+      return detectGenre(kind, readDocumentReading(db(), id)!);
+    } catch {
+      return "other"; // Detection may be the very thing that failed.
+    }
+  }
+
+  /** Shows the teacher that the cut failed, and has the next start try again. */
+  function saveEmptyCut(documentId: string) {
+    try {
+      const document = findDocument(db(), documentId);
+      if (!document) return;
+      const [genre, genreSource] = [document.genre ?? guessGenre(document), document.genreSource ?? "detected"];
+      save(documentId, { genre, genreSource, chunks: [], g10: { chunks: 0, pass: false, violations: 0, blocks: [] } });
+    } catch {
+      // A document without a cut is found by the next sweep just the same.
+    }
+  }
+
+  /** Never throws. */
+  function cut(documentId: string) {
+    try {
+      const document = findDocument(db(), documentId);
+      if (document && document.status !== "reading") cutDocument(document);
+    } catch (error) {
+      reportFailure("document cut failed:", documentId, errorName(error));
+      saveEmptyCut(documentId);
+    }
+  }
+
+  const queue = DocumentQueue({
+    store: core.store,
+    queues: ["sweep"],
+    async work({ id }, signal) {
+      await nextTurn(undefined, { signal });
+      cut(id);
+    },
+  });
+
+  return {
+    cutDocument,
+    cut,
+    /** Cuts what an earlier run left uncut, and lets the window have its turn between two documents. */
+    async sweep() {
+      try {
+        for (const id of listDocumentsToChunk(db())) if (!queue.has(id)) queue.add("sweep", id);
+      } catch {
+        return; // The store cannot be read now; the documents wait in it.
+      }
+      await queue.idle();
+    },
+    stopProject: queue.stopProject,
+    stopAll: queue.stopAll,
+  };
+}

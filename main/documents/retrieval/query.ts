@@ -1,0 +1,92 @@
+/** Turns a question into queries for the two full-text tables, and their answers into one ranking. */
+import { clamp } from "#core/base/numbers.ts";
+import { foldAccents } from "#core/base/plain-text.ts";
+import { ABBREVIATIONS, RRF_K, STOP_WORDS } from "#core/documents/retrieval.ts";
+import type { SearchHit } from "#data/documents/chunks.ts";
+
+/** Vietnamese words have several syllables, so a syllable also counts together with the `next` one. */
+type QueryTerm = { kind: "word"; text: string; next: string | null } | { kind: "group"; forms: string[] };
+
+const tokensOf = (text: string) =>
+  text
+    .normalize("NFC")
+    .toLowerCase()
+    .match(/[\p{L}\p{N}]+/gu) ?? [];
+
+const BARE_STOP_WORDS = STOP_WORDS.map(foldAccents);
+
+/** `typed` still has its marks, which tell "lá" from the stop word "là"; a bare "la" is taken for the stop word. */
+function queryTerms(typed: readonly string[], folded: boolean) {
+  const spell = (token: string) => (folded ? foldAccents(token) : token);
+  const tokens = typed.map(spell);
+  const stopWords = folded ? [...STOP_WORDS, ...BARE_STOP_WORDS] : STOP_WORDS;
+  const abbreviations = ABBREVIATIONS.map(([short, long]) => ({
+    short: tokensOf(short).map(spell).join(" "),
+    long: tokensOf(long).map(spell),
+  })).sort((a, b) => b.long.length - a.long.length);
+
+  const terms: QueryTerm[] = [];
+  let previous: { next: string | null } | undefined;
+  for (let at = 0; at < tokens.length; at++) {
+    const text = tokens[at]!;
+    const standsHere = (long: string[]) => long.every((word, offset) => tokens[at + offset] === word);
+    const known = abbreviations.find(({ short, long }) => standsHere(long) || short === text);
+    if (known) {
+      terms.push({ kind: "group", forms: [known.short, known.long.join(" ")] });
+      if (standsHere(known.long)) at += known.long.length - 1;
+    }
+    if (known || stopWords.includes(typed[at]!)) {
+      previous = undefined;
+      continue;
+    }
+    if (previous) previous.next = text;
+    const word: QueryTerm = { kind: "word", text, next: null };
+    terms.push(word);
+    previous = word;
+  }
+  return terms;
+}
+
+/** Tokens hold only letters and digits, so nothing that was typed can act as an operator. */
+function termText(term: QueryTerm) {
+  if (term.kind === "group") return `("${term.forms.join('" OR "')}")`;
+  return term.next ? `("${term.text}" OR "${term.text} ${term.next}")` : `"${term.text}"`;
+}
+
+const allThenAny = (terms: QueryTerm[]) =>
+  terms.length > 0 ? [" AND ", " OR "].map((operator) => terms.map(termText).join(operator)) : [];
+
+function anyPrefix(terms: QueryTerm[]) {
+  const words = terms.flatMap((term) => (term.kind === "word" ? term.text : term.forms.flatMap(tokensOf)));
+  return [...new Set(words)].map((word) => `"${word}"*`).join(" OR ");
+}
+
+/** For each table the queries from the strictest to the loosest. Null when the question has no word worth a search. */
+export function searchForms(question: string) {
+  const tokens = tokensOf(question);
+  const terms = queryTerms(tokens, true);
+  if (terms.length === 0) return null;
+  const hasMarks = tokens.some((token) => foldAccents(token) !== token);
+  return {
+    fold: [...allThenAny(terms), anyPrefix(terms)],
+    exact: hasMarks ? allThenAny(queryTerms(tokens, false)) : [],
+  };
+}
+
+/** `score` is the share of the best match of a list, `rrf` what the places in the lists add up to. */
+export type FusedHit = Omit<SearchHit, "rank"> & { score: number; rrf: number };
+
+/** Reciprocal rank fusion, best first. */
+export function fuseRanks(lists: readonly SearchHit[][]) {
+  const fused = new Map<string, FusedHit>();
+  for (const hits of lists) {
+    const best = Math.max(0, ...hits.map(({ rank }) => -rank));
+    for (const [place, { rank, ...hit }] of hits.entries()) {
+      const known = fused.get(hit.chunkId) ?? { ...hit, score: 0, rrf: 0 };
+      known.score = Math.max(known.score, best === 0 ? 1 : clamp(-rank / best));
+      known.rrf += 1 / (RRF_K + place + 1);
+      fused.set(hit.chunkId, known);
+    }
+  }
+  return [...fused.values()].sort((a, b) => b.rrf - a.rrf || b.score - a.score || (a.chunkId < b.chunkId ? -1 : 1));
+}

@@ -1,0 +1,85 @@
+/** Finds what a question calls by its name: "khoản 2 Điều 5", "Bảng 3.1", "chương IV", "MAT101". */
+import { foldAccents } from "#core/base/plain-text.ts";
+import { parseRoman } from "#core/base/roman.ts";
+import type { Anchor } from "#core/documents/retrieval.ts";
+import { singleBlanks } from "../structure/sections.ts";
+
+const asWord = (pattern: RegExp) => new RegExp(String.raw`(?<![\p{L}\p{N}])${pattern.source}(?![\p{L}\p{N}])`, "gu");
+
+const inDigits = (number: string) => String(parseRoman(number) ?? number);
+/** "Phụ lục C" is the third appendix, not the hundredth. */
+const appendixNumber = (number: string) => (/^[a-h]$/.test(number) ? number : inDigits(number));
+
+type Groups = (string | undefined)[];
+
+/** Over the folded question. Each match gives its keys, the most specific first. */
+const REFERENCES: [RegExp, (groups: Groups) => string[]][] = [
+  [
+    asWord(/(diem [a-z] )?(khoan \d{1,2} )?(dieu \d{1,3})/),
+    ([point, clause, article]) => [
+      ...(point && clause ? [point + clause + article] : []),
+      ...(clause ? [clause + article] : []),
+      article!,
+    ],
+  ],
+  [asWord(/((?:bang|hinh|so do|bieu do) \d{1,3}(?:\.\d{1,3}){0,2})(?!\.\d)/), ([name]) => [name!]],
+  [asWord(/(clo|plo|pi) ?(\d{1,2}(?:\.\d{1,2})?)(?!\.\d)/), ([code, number]) => [code! + number]],
+  [asWord(/((?:tuan|cau|slide) \d{1,3})/), ([name]) => [name!]],
+  [
+    asWord(/(chuong|phan|bai) ([ivxlc]{1,6}|\d{1,3})/),
+    ([word, number]) => [`${word} ${word === "bai" ? number : inDigits(number!)}`],
+  ],
+  [asWord(/phu luc ([a-z]|[ivxlc]{2,6}|\d{1,3})/), ([number]) => [`phu luc ${appendixNumber(number!)}`]],
+  [asWord(/muc (\d{1,2}(?:\.\d{1,2}){0,4})(?!\.\d)/), ([number]) => [`muc ${number}`, number!]],
+];
+
+/** Only its capitals tell a course code from any word before a number, so this one reads the question as typed. */
+const COURSE_CODE = asWord(/(?!(?:CLO|PLO|PI) ?\d)[A-Z]{2,6} ?\d{2,5}[A-Z]?/);
+
+/** A group of keys for each reference, in the order of the question. */
+export function referenceKeys(question: string) {
+  const typed = question.normalize("NFC").replace(/\s+/g, " ");
+  const folded = foldAccents(typed);
+  const named = REFERENCES.flatMap(([pattern, keysOf]) =>
+    [...folded.matchAll(pattern)].map((match) => ({ at: match.index, keys: keysOf(match.slice(1)) })),
+  );
+  const codes = [...typed.matchAll(COURSE_CODE)].map((match) => ({
+    at: match.index,
+    keys: [match[0].replace(" ", "").toLowerCase()],
+  }));
+  return [...named, ...codes].sort((a, b) => a.at - b.at).map(({ keys }) => keys);
+}
+
+const NUMBERED_WORDS = "dieu khoan diem bang hinh chuong phan bai tuan cau slide muc".split(" ");
+
+/** A label spelled as `referenceKeys` spells a reference to it. */
+export function labelKey(label: string) {
+  const lower = singleBlanks(label.normalize("NFC").toLowerCase()).replace(
+    /^(chương|phần|phụ lục) ([ivxlc]+)$/,
+    (_, word: string, number: string) => `${word} ${word === "phụ lục" ? appendixNumber(number) : inDigits(number)}`,
+  );
+  return singleBlanks(foldAccents(lower)).replace(
+    /^([a-z]{2,6}) (\d{2,5}[a-z]?)$/,
+    (key, word: string, number: string) => (NUMBERED_WORDS.includes(word) ? key : word + number),
+  );
+}
+
+const NARROWEST_FIRST: Anchor["kind"][] = ["chunk", "node", "section"];
+
+/** `listLabels` is asked only when the question names something, which most do not. */
+export function labelHits(question: string, listLabels: () => (Anchor & { label: string })[]): Anchor[] {
+  const references = referenceKeys(question);
+  if (references.length === 0) return [];
+  // The same few labels come back in every document.
+  const keys = new Map<string, string>();
+  const byKey = Map.groupBy(
+    listLabels(),
+    ({ label }) => keys.get(label) ?? keys.set(label, labelKey(label)).get(label),
+  );
+  const hits = references.flatMap((group) =>
+    (group.map((key) => byKey.get(key)).find(Boolean) ?? []).toSorted(
+      (a, b) => NARROWEST_FIRST.indexOf(a.kind) - NARROWEST_FIRST.indexOf(b.kind),
+    ),
+  );
+  return [...new Set(hits)].map(({ kind, id }) => ({ kind, id }));
+}

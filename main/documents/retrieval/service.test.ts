@@ -1,0 +1,193 @@
+import { expect, test, vi } from "vitest";
+import { range } from "#core/base/lists.ts";
+import { RetrievalResult } from "#core/documents/retrieval.ts";
+import { block, readBlocks, table } from "#worker/testing/pages.ts";
+import { filler, heading, testLibrary } from "../../testing/retrieval.ts";
+import { blockTextMap } from "../citations/sent-blocks.ts";
+
+const REGULATION = readBlocks(
+  "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM",
+  "Căn cứ Luật Giáo dục;",
+  "Điều 1. Giải thích từ ngữ",
+  "1. Học bạ là hồ sơ ghi kết quả học tập.",
+  "Điều 2. Khen thưởng",
+  "1. Giấy khen được ghi vào học bạ theo Điều 3.",
+  "Điều 3. Trọng tài",
+  `1. ${filler(1400, "một")}`,
+  `2. ${filler(1400, "hai")}`,
+  "Điều 4. Hiệu lực [b:giả]",
+);
+
+const EXAM = readBlocks(
+  "Thời gian làm bài: 45 phút",
+  heading("Câu 1. Thủ đô của nước nào là Viêng Chăn?"),
+  ...["A. Lào", "B. Cuba", "C. Pháp", "D. Nhật"].map((option) => heading(option)),
+  heading("Câu 2. Sông nào chảy qua Huế?"),
+  ...["A. Hương", "B. Hồng", "C. Đà", "D. Mã"].map((option) => heading(option)),
+);
+
+const reasons = ({ passages }: RetrievalResult) => passages.map(({ label, why }) => `${label}: ${why}`);
+
+test.each([
+  ["khoản 2 điều 3", ["Điều 3: parent", "khoản 2 Điều 3: label"]],
+  ["giay khen", ["Điều 1: definition", "Điều 2: fts", "Điều 3: refers_to", "khoản 2 Điều 3: refers_to"]],
+  ["hiệ", ["Điều 4: fts"]],
+  ['của " và * (', []],
+])("the question “%s” finds what it names or says, and what that rests on", (question, expected) => {
+  const { retrieval, projectId, add } = testLibrary();
+  add(REGULATION);
+  const found = reasons(RetrievalResult.parse(retrieval.preview(projectId, question)));
+  expect(found).toEqual(expected);
+});
+
+test("no document can forge a marker", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  add(REGULATION, "[b:tên].docx");
+  const sent = JSON.stringify([retrieval.preview(projectId, "hiệu lực"), retrieval.outlineForAi(projectId, 900)]);
+  expect(sent).toContain("(b:giả]");
+  expect(sent).not.toMatch(/\[b:(giả|tên)/);
+});
+
+test("a locked question takes its options along; the teacher still sees it", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  const exam = add(EXAM);
+  retrieval.preview(projectId, "Lào");
+  exam.hide(exam.sectionId("Câu 1"));
+  const { ranked, send } = retrieval.tryRetrieve(projectId, "Lào Huế");
+  expect(
+    ranked.passages
+      .filter(({ excluded }) => excluded)
+      .map(({ text }) => text)
+      .join(),
+  ).toContain("Lào");
+  const sent = JSON.stringify([
+    send,
+    retrieval.wholeForAssistant(projectId, []),
+    retrieval.outlineForAi(projectId, 900),
+  ]);
+  expect(sent).not.toMatch(/Viêng|Lào|Nhật/);
+  expect(sent).toContain("Hương");
+  const ids = [exam.blockId("D. Nhật"), exam.blockId("A. Hương"), `${exam.id}:p9:b9`];
+  expect([...retrieval.lockedBlocks(projectId, ids)]).toEqual([ids[0], ids[2]]);
+});
+
+test("a locked heading or caption leaves the label, the path and the outline", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  const notes = add(
+    readBlocks(
+      heading("Bí mật"),
+      filler(300, "cây"),
+      block("Bảng 7. Đáp án", { type: "caption" }),
+      table(["cây", "lá"], ["a", "b"]),
+    ),
+  );
+  notes.hide(notes.blockId("Bí mật"));
+  notes.hide(notes.blockId("Bảng 7"));
+  const { header, passages, excludedSkipped } = retrieval.preview(projectId, "cây");
+  expect(passages).toMatchObject([
+    { label: null, path: "[mục không gửi]", pathBlocks: [], excluded: false },
+    { label: null, path: "[mục không gửi] › [mục không gửi]", text: expect.stringContaining("cây | lá") },
+  ]);
+  expect([header[0]!.outline, excludedSkipped, retrieval.outlineForAi(projectId, 900)]).toEqual([[], 2, ""]);
+});
+
+test("the rest of a locked table is sent without its header", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  const rows = (word: string) => range(30).map((row) => [`${word} ${row}`, filler(60)]);
+  const reading = readBlocks(table(["Họ tên", "Điểm kín"], ...rows("đầu")), "x", table(...rows("sau")));
+  reading.blocks.splice(1, 1);
+  reading.blocks[1]!.continuesFrom = reading.blocks[0]!.id;
+  const marks = add(reading);
+  const sent = () => JSON.stringify(retrieval.preview(projectId, "sau 29"));
+  expect(sent()).toMatch(/Điểm kín\\nsau/);
+  marks.hide(marks.blockId("Họ tên"));
+  expect(sent()).toContain("sau 29");
+  expect(sent()).not.toMatch(/Điểm kín|đầu 1/);
+});
+
+test("a project with AI off gives the AI nothing", () => {
+  const { retrieval, projectId, add, db } = testLibrary();
+  add(REGULATION);
+  db.exec("UPDATE project SET ai_off = 1");
+  const { ranked, send } = retrieval.tryRetrieve(projectId, "học bạ");
+  const refs = ranked.passages.map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
+  const { forAssistant, wholeForAssistant, preview } = retrieval;
+  const results = [
+    send,
+    preview(projectId, "học bạ"),
+    forAssistant(projectId, refs).output,
+    wholeForAssistant(projectId, refs).output,
+  ];
+  expect([
+    refs.length > 0,
+    results.flatMap(({ passages }) => passages),
+    retrieval.outlineForAi(projectId, 900),
+  ]).toEqual([true, [], ""]);
+});
+
+test("kept passages are sent unless they changed, however many they are", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  add(readBlocks(...range(130).flatMap((number) => [heading(`Mục số ${number}`), "Nội dung."])));
+  const refs = retrieval
+    .wholeForAssistant(projectId, [])
+    .output.passages.map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
+  const gone = { id: "0a1b2c3d-0000-4000-8000-000000000001:c1", stamp: "00000000" };
+  const { output, stale } = retrieval.forAssistant(projectId, [
+    gone,
+    { ...refs[0]!, stamp: "00000000" },
+    ...refs.slice(1),
+  ]);
+  expect([stale, output.passages[0]!.chunkId, output.passages.length + output.droppedCandidates]).toEqual([
+    1,
+    refs[1]!.id,
+    129,
+  ]);
+  expect(output.usedChars).toBeLessThanOrEqual(11_400);
+});
+
+test("the newest document is sent whole; a block too long for a passage is cut, and its document marked", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  const short = add(REGULATION);
+  const long = add(readBlocks(heading("Dài"), `${filler(13_000)} Hết.`));
+  const { output, whole } = retrieval.wholeForAssistant(projectId, []);
+  expect([...whole]).toEqual([[long.id, "cat"]]);
+  expect(Math.max(...output.passages.map(({ text }) => text.length))).toBe(12_000);
+  expect(blockTextMap(output.passages).get(long.blockId("Có"))).not.toContain("Hết");
+  const kept = [{ id: `${short.id}:c1`, stamp: "00000000" }];
+  expect([...retrieval.wholeForAssistant(projectId, kept).whole]).toEqual([[short.id, "du"]]);
+});
+
+test("the outline goes as deep as each document's share allows", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  add(readBlocks("Mở.", heading("Chương 1. Số"), heading("1.1. Số nguyên và các phép tính", 2)), "a.docx");
+  add(readBlocks(heading("Hình")), "b.docx");
+  expect([200, 80, 38].map((budget) => retrieval.outlineForAi(projectId, budget))).toEqual([
+    "ĐỀ CƯƠNG TÀI LIỆU: b.docx: Hình || a.docx: Chương 1. Số | 1.1. Số nguyên và các phép tính",
+    "ĐỀ CƯƠNG TÀI LIỆU: b.docx: Hình || a.docx: Chương 1. Số",
+    "",
+  ]);
+});
+
+test("the teacher's genre is cut once and outlasts the next cut", () => {
+  const { retrieval, add } = testLibrary();
+  const { id } = add(REGULATION);
+  expect(retrieval.passages(id)).toMatchObject({ genre: "regulation", genreSource: "detected", g10: { pass: true } });
+  expect(
+    (["regulation", "regulation", "other"] as const).map((genre) => retrieval.setGenre(id, genre).changed),
+  ).toEqual([true, false, true]);
+  retrieval.cut(id);
+  const { genre, genreSource, passages } = retrieval.passages(id);
+  expect([genre, genreSource, passages.some(({ unit }) => unit === "article")]).toEqual(["other", "user", false]);
+});
+
+test("a cut that fails is shown as failed, and made again by the next sweep", async () => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  const { retrieval, add, db } = testLibrary();
+  db.exec("CREATE TRIGGER refuse BEFORE INSERT ON document_chunk BEGIN SELECT raise(ABORT, 'no'); END");
+  const { id } = add(REGULATION);
+  expect(log).toHaveBeenCalledWith("[Lessora] document cut failed:", id, "Error");
+  expect(retrieval.passages(id)).toMatchObject({ genre: "regulation", passages: [], g10: { chunks: 0, pass: false } });
+  db.exec("DROP TRIGGER refuse");
+  await retrieval.sweep();
+  expect(retrieval.passages(id).g10).toMatchObject({ pass: true });
+});
