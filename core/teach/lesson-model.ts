@@ -13,6 +13,8 @@ import { LESSON_MINUTES, PrefilledFields, TeachSetup } from "./setup.ts";
 /** The most figures of a plan, and of one activity. */
 export const LESSON_FIGURES_MAX = 6;
 export const ACTIVITY_FIGURES_MAX = 2;
+/** The most learning outcomes that one activity serves. */
+export const ACTIVITY_OUTCOMES_MAX = 6;
 export const FIGURE_CAPTION_MAX = 120;
 export const STEP_PRODUCT_MAX = 4000;
 /** The longest item of a list, texts of an activity and of a step, and note of a review. */
@@ -50,7 +52,7 @@ export const LessonActivity = z.strictObject({
   /** Planned minutes. */
   phut: z.int().min(0).max(LESSON_MINUTES),
   /** The learning outcomes of the topic that the activity serves. */
-  yccd: z.array(z.string().regex(YCCD_CODE_PATTERN)).max(6),
+  yccd: z.array(z.string().regex(YCCD_CODE_PATTERN)).max(ACTIVITY_OUTCOMES_MAX),
   mucTieu: Utf16Text(0, LESSON_TEXT_LIMITS.mucTieu),
   noiDung: Utf16Text(0, LESSON_TEXT_LIMITS.noiDung),
   sanPham: Utf16Text(0, LESSON_TEXT_LIMITS.sanPham),

@@ -81,7 +81,7 @@ export const teachTitle = (kind: TeachKind, setup: TeachSetup) =>
   firstCodePoints(`${TITLE_PREFIXES[kind]} · ${lessonNameOf(setup)}`, MAX_TITLE_CODE_POINTS);
 
 /** For a project that is created together with its plan or deck. */
-export const teachSetupTitle = (setup: TeachSetup) =>
+export const teachSetupTitle = (setup: Pick<TeachSetup, "mon" | "monTen" | "lop" | "chuDe">) =>
   firstCodePoints(`${lessonSubjectName(setup)} ${setup.lop} · ${setup.chuDe.name}`, MAX_TITLE_CODE_POINTS);
 
 export const teachExportFileName = (facts: FileNameFacts & { kind: TeachKind }) =>

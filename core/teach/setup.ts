@@ -90,7 +90,8 @@ export const DeckSetup = z.strictObject({
 });
 export type DeckSetup = z.infer<typeof DeckSetup>;
 
-export const lessonSubjectName = (setup: TeachSetup) => setup.monTen ?? SUBJECT_NAMES[setup.mon];
+export const lessonSubjectName = (setup: Pick<TeachSetup, "mon" | "monTen" | "lop">) =>
+  setup.monTen ?? SUBJECT_NAMES[setup.mon];
 
 /** The setup fields that the assistant may fill in; an artifact's model lists those that it did. */
 export const TEACH_PREFILL_FIELDS = ["mon", "lop", "chuong", "chuDe", "tenBai", "quiz"] as const;

@@ -10,6 +10,7 @@ import type { CardCommand } from "#core/assistant/input.ts";
 import type { AssistantScreen } from "#core/base/screen-route.ts";
 import type { Level } from "#core/base/vocabularies.ts";
 import type { CommandInput } from "#core/commands.ts";
+import type { DeckEditTarget } from "#core/teach/deck-commands.ts";
 
 /** What a screen tells the assistant about itself. */
 export type ScreenContext = {
@@ -30,6 +31,8 @@ export type ScreenContext = {
   commands: CardCommand[];
   /** The last crumb of the top bar, where it is not the screen's usual one. */
   crumb?: string;
+  /** The slide that an edit by the assistant may change. */
+  deck?: DeckEditTarget | null;
 };
 
 export type PanelState = "collapsed" | "open" | "expanded";
@@ -46,13 +49,21 @@ export type AssistantStore = {
   /** Makes a conversation current in a project, or on the home screen (null). Without one, the next question starts it. */
   showConversation(projectId: string | null, conversationId: number | null): void;
   /** Tells of a started job in its project's conversation; with `here`, in the one on screen. */
-  noteJob(job: Omit<CommandInput<"noteJobInChat">, "conversationId" | "route">, options?: { here?: boolean }): void;
+  noteJob(
+    job: Omit<CommandInput<"noteJobInChat">, "conversationId" | "route">,
+    options?: { here?: boolean },
+  ): Promise<void> | void;
 };
 
 export const AssistantContext = createContext<AssistantStore | null>(null);
 
 /** Null where there is no assistant: whatever would lead to it is then not offered. */
 export const useAssistant = () => useContext(AssistantContext);
+
+export const useNoteJob = (): AssistantStore["noteJob"] => useAssistant()?.noteJob ?? (() => {});
+
+/** The end of the conversation log, where a screen may place something of its own; null while no log is shown. */
+export const useChatSlot = (): HTMLElement | null => null;
 
 /** The assistant knows what the screen last published, for as long as the screen is shown. */
 export function usePublishScreenContext(_context: ScreenContext, _skip = false) {}

@@ -1,6 +1,7 @@
 /** Has the AI say a teacher's request more clearly, and keeps the teacher's own words to come back to. */
 
 import { useEffect, useRef, useState } from "react";
+import type { ErrorReply } from "#core/base/errors.ts";
 import { truncateText } from "#core/base/plain-text.ts";
 import { MAX_NOTE_LENGTH } from "#core/exam/setup.ts";
 import { type TeachBriefKind, TeachWish } from "#core/teach/brief-skill.ts";
@@ -11,6 +12,9 @@ import { teachTexts } from "../texts/teach-texts.ts";
 /** Without control characters and within what a request may hold; none when nothing readable is left. */
 export const cleanWishText = (text: string | undefined) =>
   truncateText((text ?? "").replace(/[\0-\x08\x0b-\x1f]/g, " ").trim(), MAX_NOTE_LENGTH).trim() || undefined;
+
+export const briefFailureText = (refusal: ErrorReply) =>
+  refusal.code === "CONTRACT_MISMATCH" ? teachTexts.customMismatch : teachErrorText(refusal.code, refusal);
 
 export function useWishRewrite(kind: TeachBriefKind, text: string, setText: (text: string) => void) {
   const [busy, setBusy] = useState(false);
@@ -32,11 +36,7 @@ export function useWishRewrite(kind: TeachBriefKind, text: string, setText: (tex
     const reply = await callCommand("briefTeachWish", { kind, text: text.trim() });
     setBusy(false);
     if (field.current.text !== text) return;
-    if (!reply.ok) {
-      const failure =
-        reply.code === "CONTRACT_MISMATCH" ? teachTexts.customMismatch : teachErrorText(reply.code, reply);
-      return setOutcome({ about: text, failure });
-    }
+    if (!reply.ok) return setOutcome({ about: text, failure: briefFailureText(reply) });
     const rewritten = cleanWishText(reply.data.vietLai);
     if (!rewritten) return setOutcome({ about: text, notice: teachTexts.rewriteUnclear });
     setOwnWords(ownWords ?? text);

@@ -3,12 +3,15 @@ import type { Platform } from "#core/app/session.ts";
 import { hasOpenDialog } from "../shell/focus.ts";
 import { isComposingKey } from "../shell/key-guards.ts";
 
-/** Ctrl+Enter, on a Mac Cmd+Enter, anywhere in the window but in a dialog. Answers the value for `aria-keyshortcuts`. */
-export function useRunShortcut(platform: Platform, run: () => void) {
+/**
+ * Ctrl+Enter, on a Mac Cmd+Enter, anywhere in the window but in a dialog and where it `ignores` the key. Answers the value
+ * for `aria-keyshortcuts`.
+ */
+export function useRunShortcut(platform: Platform, run: () => void, ignores?: (event: KeyboardEvent) => boolean) {
   const isMac = platform === "darwin";
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     const isHeld = event.metaKey === isMac && event.ctrlKey !== isMac && !event.altKey && !event.shiftKey;
-    if (event.key !== "Enter" || !isHeld || isComposingKey(event) || hasOpenDialog()) return;
+    if (event.key !== "Enter" || !isHeld || isComposingKey(event) || hasOpenDialog() || ignores?.(event)) return;
     event.preventDefault();
     run();
   });

@@ -14,3 +14,7 @@ export function keyGuard(event: KeyboardEvent) {
 
 /** Some input methods are known by the key code alone. */
 export const isComposingKey = (event: globalThis.KeyboardEvent) => event.isComposing || event.keyCode === 229;
+
+/** Such a key belongs to its field, and is no shortcut of the screen. */
+export const isTypedIntoField = ({ target }: globalThis.KeyboardEvent) =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea, select, iframe"));

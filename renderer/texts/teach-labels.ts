@@ -4,6 +4,7 @@ import { ACTIVE_JOB_STATUSES, type JobStatus } from "#core/base/vocabularies.ts"
 import type { GateResult } from "#core/exam/gates.ts";
 import type { TeachGateCode } from "#core/teach/gates.ts";
 import type { TeachKind } from "#core/teach/kinds.ts";
+import type { LessonReview } from "#core/teach/lesson-model.ts";
 import { lessonSubjectName, type TeachSetup } from "#core/teach/setup.ts";
 import type { SlideKind } from "#core/teach/slide.ts";
 import { gateResultLabel, versionStatusLabels } from "./exam-labels.ts";
@@ -48,3 +49,6 @@ export function teachStatusBadge({ job, status }: { job: JobStatus | null; statu
   if (job === "error") return { label: "Lỗi", failed: true };
   return { label: versionStatusLabels[status], failed: false };
 }
+
+export const reviewFailureText = (reason: NonNullable<LessonReview["reason"]>) =>
+  reason === "contract" ? "kết quả thẩm định sai định dạng" : "lời gọi thẩm định không thành công";

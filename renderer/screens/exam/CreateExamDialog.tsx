@@ -15,9 +15,15 @@ import { useCommandAction } from "../../shell/use-command-action.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { appMessages } from "../../texts/app-messages.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
-import { gradeOptions, offeredGrades, subjectForGrade, subjectOptions, subjectsOfGrade } from "./subject-choice.ts";
+import {
+  gradeOptions,
+  offeredGrades,
+  subjectForGrade,
+  subjectOptions,
+  subjectsOfGrade,
+  usualGrade,
+} from "./subject-choice.ts";
 
-const USUAL_GRADE = 10;
 const nameLabel = "Tên dự án";
 
 /** Creates an exam in a project, or outside one in a new or an existing project. */
@@ -44,8 +50,7 @@ export function CreateExamDialog({
 
   const subjects = curriculum.data?.subjects ?? [];
   const grades = offeredGrades(subjects);
-  const lop =
-    grades.find((grade) => grade === wished.lop) ?? grades.find((grade) => grade === USUAL_GRADE) ?? grades[0];
+  const lop = usualGrade(grades, wished.lop);
   const mon = lop === undefined ? undefined : subjectForGrade(subjects, lop, wished.mon);
   const prefill = mon && lop ? { mon, lop } : null;
   const active = projects.data?.rows.filter(({ status }) => status === "active") ?? [];

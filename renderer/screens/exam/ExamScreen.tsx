@@ -1,27 +1,22 @@
 /** The editor of one exam: its bar, its job, and one of the three steps from the matrix to the file. */
-import "../../document/editor.css";
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { SUBJECT_NAMES } from "#core/base/subjects.ts";
 import type { ExamView } from "#core/exam/view.ts";
 import { useAssistant, usePublishScreenContext } from "../../assistant/store.ts";
 import { VersionPill } from "../../document/checks.tsx";
-import { Button } from "../../kit/Button.tsx";
+import { isGone, UnopenedEditor, useEditorFocus, VersionSelect, versionLine } from "../../document/editor.tsx";
 import { DocumentBar } from "../../kit/DocumentBar.tsx";
 import { EmptyState } from "../../kit/EmptyState.tsx";
 import { ErrorState } from "../../kit/ErrorState.tsx";
-import { Loading } from "../../kit/Loading.tsx";
 import { LoadingSkeleton } from "../../kit/LoadingSkeleton.tsx";
-import { Select } from "../../kit/Select.tsx";
 import { Stepper } from "../../kit/Stepper.tsx";
 import { useAiLock } from "../../shell/ai-lock.tsx";
-import { focusIfIdle, isFocusLost } from "../../shell/focus.ts";
 import { navigate } from "../../shell/navigation.ts";
-import { artifactRoute, projectRoute, type Route, type RouteParams } from "../../shell/routes.ts";
+import { artifactRoute, type Route, type RouteParams } from "../../shell/routes.ts";
 import { useSession } from "../../shell/session.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { appTexts } from "../../texts/app-texts.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
-import { versionSourceLabels, versionStatusLabels } from "../../texts/exam-labels.ts";
 import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
 import { screenLabels } from "../../texts/labels.ts";
 import { ExamEstimateDialog, type ExamJobRequest } from "../jobs/ExamEstimateDialog.tsx";
@@ -55,15 +50,13 @@ export function ExamScreen({ route: { params } }: { route: Route }) {
   );
   const go: Go = (to, options) => navigate(artifactRoute("exam", projectId, artifactId, to), options);
 
-  // What is gone must not stay on the screen; a read that merely failed leaves the teacher's work where it is.
-  const isGone = error?.code === "ARTIFACT_NOT_FOUND" || error?.code === "VERSION_NOT_FOUND";
-  const exam = isGone ? undefined : data;
+  const exam = isGone(error) ? undefined : data;
   const step =
     examSteps.find((known) => known === params.step) ?? (exam?.model.questions.length ? "questions" : "setup");
   const selected = step === "questions" ? exam?.model.questions.find(({ id }) => id === params.q) : undefined;
   usePublishScreenContext(exam ? examScreenFacts(exam, selected) : examLoadingScreenContext(projectId));
 
-  const failure = error && !isGone && <ErrorState message={errorMessage(error.code, error)} onRetry={reload} />;
+  const failure = error && !isGone(error) && <ErrorState message={errorMessage(error.code, error)} onRetry={reload} />;
   if (exam)
     return (
       <ExamEditor
@@ -77,25 +70,15 @@ export function ExamScreen({ route: { params } }: { route: Route }) {
       />
     );
   return (
-    <div className="lx-page lx-stack">
-      <h1 ref={focusIfIdle} tabIndex={-1}>
-        {screenLabels.exam}
-      </h1>
-      {!error && <Loading />}
-      {error?.code === "ARTIFACT_NOT_FOUND" && (
-        <EmptyState
-          sentence={appTexts.examGone}
-          action={<Button onClick={() => navigate(projectRoute(projectId))}>Về dự án</Button>}
-        />
-      )}
-      {error?.code === "VERSION_NOT_FOUND" && (
-        <EmptyState
-          sentence={appTexts.versionGone}
-          action={<Button onClick={() => go({})}>Về phiên bản hiện hành</Button>}
-        />
-      )}
+    <UnopenedEditor
+      title={screenLabels.exam}
+      projectId={projectId}
+      error={error}
+      goneText={appTexts.examGone}
+      onNewest={() => go({})}
+    >
       {failure}
-    </div>
+    </UnopenedEditor>
   );
 }
 
@@ -123,7 +106,11 @@ function ExamEditor({
   const assistant = useAssistant();
   const [request, setRequest] = useState<ExamJobRequest | null>(null);
   useJobDone(job, () => go({ step: "questions" }));
-  const root = useEditorFocus(step, selectedId, `${job?.status} ${version.id} ${request !== null}`);
+  const root = useEditorFocus(
+    step,
+    `${job?.status} ${version.id} ${request !== null}`,
+    selectedId && `[data-question="${selectedId}"]`,
+  );
 
   const ask = (job: Partial<ExamJobRequest>) =>
     setRequest({
@@ -179,17 +166,9 @@ function ExamEditor({
           kind="exam"
           title={artifact.title}
           status={<VersionPill status={version.status} />}
-          meta={`v${version.seq} · ${versionSourceLabels[version.source]}`}
+          meta={versionLine(version)}
           tools={
-            <Select
-              label="Phiên bản"
-              value={version.id}
-              options={versions.map(({ id, seq, status }) => ({
-                value: id,
-                label: `v${seq} · ${versionStatusLabels[status]}`,
-              }))}
-              onChange={({ target }) => go({ step, v: target.value === versions[0]!.id ? undefined : target.value })}
-            />
+            <VersionSelect versions={versions} shown={version} onChange={(v) => go({ step, v: v ?? undefined })} />
           }
         >
           <Stepper<ExamStep>
@@ -231,24 +210,4 @@ function ExamEditor({
       )}
     </div>
   );
-}
-
-/**
- * What held the focus often goes with the step, the job or the dialog. After a change of `state` the title takes it,
- * after a change of step the selected question or the step's button. Answers the reference for the editor's element.
- */
-function useEditorFocus(step: ExamStep, selectedId: string | undefined, state: string) {
-  const root = useRef<HTMLDivElement>(null);
-  const find = (selector: string) => root.current!.querySelector<HTMLElement>(selector);
-  const shown = useRef({ step, state: "" });
-  useEffect(() => {
-    const before = shown.current;
-    shown.current = { step, state };
-    if (before.step !== step && (isFocusLost() || document.activeElement?.matches(":disabled"))) {
-      const card = selectedId ? find(`[data-question="${selectedId}"]`) : null;
-      (card ?? find('[aria-current="step"]') ?? find("[data-step-heading]"))?.focus();
-    }
-    if (before.state !== state) focusIfIdle(find("h1"));
-  });
-  return root;
 }

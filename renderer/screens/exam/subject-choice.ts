@@ -1,9 +1,15 @@
-/** Which subjects go with which grade, for the selects of the dialog for a new exam and of the setup. */
+/** Which subjects go with which grade, for the selects of the dialogs for new work and of an exam's setup. */
 import { type Subject, subjectName } from "#core/base/subjects.ts";
 import type { SubjectInfo } from "#core/exam/curriculum-view.ts";
 
 export const offeredGrades = (subjects: SubjectInfo[]) =>
   [...new Set(subjects.flatMap(({ grades }) => grades))].sort((a, b) => a - b);
+
+const USUAL_GRADE = 10;
+
+/** The wished grade when it is offered, else the usual one, else the first. */
+export const usualGrade = (grades: number[], wished: number | undefined) =>
+  grades.find((grade) => grade === wished) ?? grades.find((grade) => grade === USUAL_GRADE) ?? grades[0];
 
 export const subjectsOfGrade = (subjects: SubjectInfo[], grade: number) =>
   subjects.filter(({ grades }) => grades.includes(grade)).map(({ code }) => code);

@@ -24,10 +24,3 @@ export function useAcknowledge({ artifact, version, fingerprints }: ExamView, on
 
   return { acknowledge, busyKey: busy ? lastKey : null, error };
 }
-
-/** The version and revision from which an edit starts. */
-export const editBase = ({ artifact, version }: ExamView) => ({
-  artifactId: artifact.id,
-  versionId: version.id,
-  revision: version.revision,
-});

@@ -1,27 +1,21 @@
 /** What stands between a version and its approval, and the button that approves it. */
 
-import { useEffect, useId, useRef, useState } from "react";
 import type { ExamGateNote, ExamViolationKind, GateReport, GateViolation } from "#core/exam/gates.ts";
 import type { VerifyState } from "#core/exam/model.ts";
 import type { ExamView } from "#core/exam/view.ts";
+import { AckButton, ApproveButton, editBase, useAckFocus, ViolationList } from "../../../document/approval.tsx";
 import { GateTable, SampleNote, VersionCard } from "../../../document/checks.tsx";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
-import { ConfirmDialog } from "../../../kit/ConfirmDialog.tsx";
-import { Icon } from "../../../kit/icons.tsx";
 import { Pill, type PillTone } from "../../../kit/Pill.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
-import { dateTimeLabel } from "../../../shell/dates.ts";
-import { isFocusLost } from "../../../shell/focus.ts";
-import { repeatGuard } from "../../../shell/key-guards.ts";
-import { useCommandAction } from "../../../shell/use-command-action.ts";
 import { appTexts } from "../../../texts/app-texts.ts";
 import { examGateNames, questionLabel } from "../../../texts/exam-labels.ts";
 import { examMessages } from "../../../texts/exam-messages.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 import { examViolationText } from "../../../texts/exam-violations.ts";
 import { isJobRunning } from "../../jobs/job-status.ts";
-import { editBase, useAcknowledge } from "../use-acknowledge.ts";
+import { useAcknowledge } from "../use-acknowledge.ts";
 
 const unverified = { tone: "warn", text: "Chưa kiểm chứng đáp án" } as const;
 const verifyBadges: Partial<Record<VerifyState, { tone: PillTone; text: string }>> = {
@@ -44,22 +38,10 @@ export function CheckPanel({
   const { acknowledge, busyKey, error } = useAcknowledge(exam, onReload);
   const badge = exam.model.verify && verifyBadges[exam.model.verify.state];
 
-  const panel = useRef<HTMLElement>(null);
-  const ackButtons = () => [...panel.current!.querySelectorAll("[data-ack]")] as HTMLElement[];
-  /** The place, among its kind, of the button that was pressed last. */
-  const pressed = useRef<number | null>(null);
-
-  // A pressed button goes with its warning. The one that moves up takes the focus, so that Enter works down the list.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new view is what takes buttons away
-  useEffect(() => {
-    if (!isFocusLost() && !document.activeElement?.matches('[role="dialog"]')) return;
-    const buttons = pressed.current === null ? [] : ackButtons();
-    (buttons[pressed.current ?? 0] ?? buttons.at(-1) ?? panel.current!).focus();
-    pressed.current = null;
-  }, [exam]);
+  const { panel, notePress } = useAckFocus(exam);
 
   function confirm(violation: GateViolation) {
-    pressed.current = Math.max(0, ackButtons().indexOf(document.activeElement as HTMLElement));
+    notePress();
     acknowledge(violation);
   }
 
@@ -71,7 +53,12 @@ export function CheckPanel({
       <ExamAiNote exam={exam} />
       {error && <Banner tone="error">{error}</Banner>}
       <ExamViolationList exam={exam} busyKey={busyKey} onOpenQuestion={onOpenQuestion} onConfirm={confirm} />
-      <ApproveExamButton exam={exam} onReload={onReload} />
+      <ApproveButton
+        view={exam}
+        jobLock={isJobRunning(exam) ? appTexts.jobRunning : null}
+        approve={() => callCommand("approveExam", editBase(exam))}
+        onApproved={onReload}
+      />
       <ExamGateTable gates={exam.gates} />
     </section>
   );
@@ -116,95 +103,29 @@ function ExamViolationList({
       {unanchored.length > 0 && (
         <p className="lx-check__note">{examMessages.anchors(unanchored.length, unanchored.join(", "))}</p>
       )}
-      <ul className="lx-violations" aria-label="Vi phạm và cảnh báo">
-        {violations.map((violation) => {
-          const { key, level, questionId, ackable, acked, ackedAt } = violation;
+      <ViolationList
+        violations={violations}
+        text={(violation) => examViolationText(model, violation)}
+        actions={(violation) => {
+          const { key, questionId, ackable, acked } = violation;
           return (
-            <li key={key} className={`lx-violations__item lx-violations__item--${acked ? "acked" : level}`}>
-              <Icon name={acked ? "check" : "warning"} size={16} />
-              <p>
-                {examViolationText(model, violation)}
-                {acked && ackedAt && <small>{examScreenTexts.acked(dateTimeLabel(ackedAt))}</small>}
-              </p>
-              {questionId && (
+            questionId && (
+              <>
                 <Button variant="ghost" size="sm" onClick={() => onOpenQuestion(questionId)}>
                   Mở câu
                 </Button>
-              )}
-              {questionId && ackable && !acked && isEditable && (
-                <Button
-                  variant="secondary"
-                  size="sm"
-                  data-ack
-                  busy={busyKey === key}
-                  aria-disabled={busyKey !== null || isJobRunning(exam)}
-                  onKeyDown={repeatGuard}
-                  onClick={() => onConfirm(violation)}
-                >
-                  Xác nhận
-                </Button>
-              )}
-            </li>
+                {ackable && !acked && isEditable && (
+                  <AckButton
+                    busy={busyKey === key}
+                    waiting={busyKey !== null || isJobRunning(exam)}
+                    onClick={() => onConfirm(violation)}
+                  />
+                )}
+              </>
+            )
           );
-        })}
-      </ul>
-    </>
-  );
-}
-
-function ApproveExamButton({ exam, onReload }: { exam: ExamView; onReload: () => void }) {
-  const [asking, setAsking] = useState(false);
-  const { busy, error, run } = useCommandAction();
-  const reasonId = useId();
-  const {
-    version,
-    gates: { blockingOutsideP10, unackedWarnings },
-  } = exam;
-  if (version.status === "approved")
-    return exam.export.clean && <Banner tone="success">{examScreenTexts.approvedClean}</Banner>;
-  if (exam.readOnly) return null;
-
-  async function approve() {
-    const reply = await run(() => callCommand("approveExam", editBase(exam)));
-    if (reply) setAsking(false);
-    if (reply?.ok) onReload();
-  }
-
-  const isBlocked = blockingOutsideP10 > 0 || unackedWarnings > 0;
-  const isWaiting = isJobRunning(exam);
-  const reason = isWaiting
-    ? appTexts.jobRunning
-    : isBlocked && examMessages.approveBlocked(blockingOutsideP10, unackedWarnings);
-  return (
-    <>
-      <div className="lx-check__approve">
-        <Button
-          leftIcon="check"
-          disabled={isBlocked}
-          aria-disabled={isWaiting}
-          aria-describedby={reason ? reasonId : undefined}
-          onClick={() => setAsking(true)}
-        >
-          Duyệt
-        </Button>
-        {reason && (
-          <p id={reasonId} className="lx-check__note">
-            {reason}
-          </p>
-        )}
-      </div>
-      {error && <Banner tone="error">{error}</Banner>}
-      {asking && (
-        <ConfirmDialog
-          title="Duyệt"
-          message={examMessages.approveConfirm(`v${version.seq}`, exam.artifact.title)}
-          confirmLabel="Duyệt"
-          busy={busy}
-          onConfirmKeyDown={repeatGuard}
-          onConfirm={approve}
-          onCancel={() => setAsking(false)}
-        />
-      )}
+        }}
+      />
     </>
   );
 }

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { sum } from "#core/base/lists.ts";
 import { formatPoints } from "#core/exam/points.ts";
 import type { ExamView } from "#core/exam/view.ts";
+import { editBase } from "../../../document/approval.tsx";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Dialog } from "../../../kit/Dialog.tsx";
@@ -11,7 +12,6 @@ import { useCommandAction } from "../../../shell/use-command-action.ts";
 import { questionLabel } from "../../../texts/exam-labels.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 import { PointsInput } from "../setup/PointsInput.tsx";
-import { editBase } from "../use-acknowledge.ts";
 
 /** Shares the points of the essay part among its essays. */
 export function EssayPointsDialog({

@@ -14,6 +14,7 @@ import {
 import type { MatrixRow } from "#core/exam/setup.ts";
 import { OPTION_LETTERS } from "#core/exam/shuffle.ts";
 import type { ExamView } from "#core/exam/view.ts";
+import { editBase } from "../../../document/approval.tsx";
 import { textMathView } from "../../../document/math.tsx";
 import { questionFigureView } from "../../../document/question-figure.tsx";
 import { Banner } from "../../../kit/Banner.tsx";
@@ -24,7 +25,6 @@ import { callCommand } from "../../../shell/bridge.ts";
 import { bringIntoView } from "../../../shell/focus.ts";
 import { useCommandAction } from "../../../shell/use-command-action.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
-import { editBase } from "../use-acknowledge.ts";
 
 const NAMES_A_FIGURE = /hình|bảng|đồ thị|biểu đồ|sơ đồ/i;
 

@@ -1,0 +1,40 @@
+import "./BundleSiblingLink.css";
+import type { SiblingRow } from "#core/teach/view.ts";
+import { Pill, type PillTone } from "../kit/Pill.tsx";
+import { isActiveJobStatus } from "../screens/jobs/job-status.ts";
+import { navigate } from "../shell/navigation.ts";
+import { artifactRoute, formatRoute } from "../shell/routes.ts";
+import { teachCheckTexts } from "../texts/teach-check-texts.ts";
+import { teachKindLabels, teachStatusBadge } from "../texts/teach-labels.ts";
+import { teachTexts } from "../texts/teach-texts.ts";
+
+function toneOf({ job, status }: SiblingRow): PillTone {
+  if (job && isActiveJobStatus(job)) return "info";
+  if (job === "error") return "crit";
+  return status === "approved" ? "good" : "warn";
+}
+
+/** Leads from a lesson plan to the deck that was made with it, and back. */
+export function BundleSiblingLink({ sibling, projectId }: { sibling: SiblingRow | null; projectId: string }) {
+  if (!sibling) return null;
+  const { label } = teachKindLabels[sibling.kind];
+  const badge = teachStatusBadge(sibling);
+  const route = artifactRoute(sibling.kind, projectId, sibling.artifactId);
+  return (
+    <fieldset className="lx-sibling" aria-label="Cùng bộ">
+      <span>Cùng bộ: {label}</span>
+      <Pill tone={toneOf(sibling)}>{badge.label}</Pill>
+      <a
+        href={formatRoute(route)}
+        onClick={(event) => {
+          // The address alone would pass by the question about unsaved work.
+          event.preventDefault();
+          navigate(route);
+        }}
+      >
+        Mở
+      </a>
+      {badge.failed && <p>{teachCheckTexts.partFailed(label.toLowerCase(), teachTexts.siblingReason)}</p>}
+    </fieldset>
+  );
+}

@@ -1,0 +1,83 @@
+/** The deck on the whole screen. The page turns its slides by itself; this holds the screen, and always has a way out. */
+import "./Presenter.css";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import type { DeckView } from "#core/teach/view.ts";
+import { IconButton } from "../../kit/IconButton.tsx";
+import { isFocusLost } from "../../shell/focus.ts";
+import { teachTexts } from "../../texts/teach-texts.ts";
+import { DeckFrame } from "./DeckFrame.tsx";
+import { useDeckFrameUrl } from "./use-deck-frame-url.ts";
+
+/** Slides are counted from 0. `onExit` is told the one on which the teacher stopped. */
+export function Presenter({ view, start, onExit }: { view: DeckView; start: number; onExit: (n: number) => void }) {
+  const container = useRef<HTMLDivElement>(null);
+  const lastSlide = useRef(start);
+  const openOn = useRef(start);
+  const { page, failed, reload } = useDeckFrameUrl(view, "chieu", () => openOn.current);
+
+  const hasEnded = useRef(false);
+  function end(n = lastSlide.current) {
+    if (!hasEnded.current) onExit(n);
+    hasEnded.current = true;
+  }
+
+  const [opener] = useState(() => document.activeElement as HTMLElement | null);
+  const leave = useEffectEvent(() => end());
+  useEffect(() => {
+    const element = container.current!;
+    let wasFullScreen = false;
+    // On the full screen the browser keeps Escape for itself, and only tells what came of it.
+    function followScreen() {
+      if (document.fullscreenElement === element) wasFullScreen = true;
+      else if (wasFullScreen) leave();
+    }
+    const handleKey = ({ key }: KeyboardEvent) => key === "Escape" && leave();
+    document.addEventListener("fullscreenchange", followScreen);
+    addEventListener("keydown", handleKey);
+    element.focus();
+    // Refused, the show covers the window. The browser ends the full screen by itself when its element goes.
+    element.requestFullscreen?.().catch(() => {});
+    return () => {
+      document.removeEventListener("fullscreenchange", followScreen);
+      removeEventListener("keydown", handleKey);
+      if (isFocusLost()) opener?.focus();
+    };
+  }, [opener]);
+
+  return createPortal(
+    <div
+      ref={container}
+      className="lx-presenter"
+      role="dialog"
+      aria-modal="true"
+      aria-label={teachTexts.present}
+      tabIndex={-1}
+      // A click beside the slide leaves the keys with the page.
+      onMouseDown={(event) => event.preventDefault()}
+    >
+      {page && (
+        <DeckFrame
+          url={page.url}
+          title={teachTexts.present}
+          focus
+          onLoad={() => {
+            lastSlide.current = page.start;
+            openOn.current = start;
+          }}
+          onMessage={(message) => {
+            if (message.lx === "slide") lastSlide.current = message.n;
+            if (message.lx === "exit") end(message.n);
+          }}
+          onLeft={() => {
+            openOn.current = lastSlide.current;
+            reload();
+          }}
+        />
+      )}
+      {!page && failed && <p>{teachTexts.deckFrameFailed}</p>}
+      <IconButton icon="close" label="Đóng" onClick={() => end()} />
+    </div>,
+    document.body,
+  );
+}

@@ -1,0 +1,160 @@
+/**
+ * The changes that the slide editor makes to a deck, and their undoing. Each is saved at once; saves go one after the
+ * other, each from the revision that the one before it made.
+ */
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import type { DeckEditBlock } from "#core/assistant/blocks.ts";
+import type { CommandReply } from "#core/base/errors.ts";
+import type { DeckModel } from "#core/teach/deck-model.ts";
+import type { Slide } from "#core/teach/slide.ts";
+import type { DeckView } from "#core/teach/view.ts";
+import { isJobRunning } from "../../screens/jobs/job-status.ts";
+import { callCommand } from "../../shell/bridge.ts";
+import { teachErrorText } from "../../texts/error-messages.ts";
+import { teachTexts } from "../../texts/teach-texts.ts";
+import { replaceSlideText } from "./slide-text.ts";
+
+const UNDO_DEPTH = 30;
+
+/** How to take one change back. Slides are counted from 0. */
+type UndoEntry =
+  { kind: "slide"; index: number; before: Slide } | { kind: "bo"; before: Pick<DeckModel, "giaoDien" | "slides"> };
+
+type Save = (base: { artifactId: string; versionId: string; revision: number }) => Promise<CommandReply<DeckView>>;
+
+export const isEditable = (view: DeckView) => !view.readOnly && !isJobRunning(view) && view.deXuat === null;
+
+/** `onForked`: a save of an approved version has made a new draft. */
+export function SlideEdits(first: DeckView, onForked: () => void) {
+  let view = first;
+  /** The newest version known: the view's, or that of a save which the view has not caught up with. */
+  let latest = first.version;
+  /** The slides as the editor has changed them ahead of the view. */
+  let localSlides: Slide[] | null = null;
+  let pendingSaves = 0;
+  let chain: Promise<unknown> = Promise.resolve();
+  let undoStack: UndoEntry[] = [];
+  let status: string | null = null;
+
+  const snapshot = () => ({ latest, isSaving: pendingSaves > 0, canUndo: undoStack.length > 0, status });
+  let shown = snapshot();
+  const listeners = new Set<() => void>();
+  function show() {
+    shown = snapshot();
+    for (const listener of listeners) listener();
+  }
+
+  const currentSlides = () => localSlides ?? view.model.slides;
+
+  function queueSlideSave(save: Save, { quiet = false, onFailure }: { quiet?: boolean; onFailure: () => void }) {
+    pendingSaves += 1;
+    show();
+    const done = chain.then(async () => {
+      const { id: versionId, revision } = latest;
+      const reply = await save({ artifactId: view.artifact.id, versionId, revision });
+      pendingSaves -= 1;
+      if (reply.ok) {
+        latest = reply.data.version;
+        status = null;
+        if (pendingSaves === 0) localSlides = reply.data.model.slides;
+        if (latest.id !== versionId) onForked();
+      } else {
+        if (pendingSaves === 0) localSlides = null;
+        if (!quiet) status = teachErrorText(reply.code, reply);
+        onFailure();
+      }
+      show();
+      return reply;
+    });
+    chain = done;
+    return done;
+  }
+
+  const saveSlide =
+    (index: number, slide: Slide): Save =>
+    (base) =>
+      callCommand("saveDeckSlide", { ...base, index: index + 1, slide });
+
+  /** Answers what takes this very entry off again: others may lie on top of it by then. */
+  function pushUndo(entry: UndoEntry) {
+    undoStack = [...undoStack, entry].slice(-UNDO_DEPTH);
+    return () => {
+      undoStack = undoStack.filter((other) => other !== entry);
+    };
+  }
+
+  return {
+    applySlideTextEdit({ id, t, html }: { id: string; t: number; html: string }) {
+      const slides = currentSlides();
+      const index = slides.findIndex((slide) => slide.id === id);
+      const before = slides[index];
+      if (!before || !isEditable(view)) return;
+      const next = replaceSlideText(before, t, html);
+      if (next === before) return;
+      localSlides = slides.with(index, next);
+      return queueSlideSave(saveSlide(index, next), { onFailure: pushUndo({ kind: "slide", index, before }) });
+    },
+
+    undoSlideEdit() {
+      const entry = isEditable(view) && undoStack.pop();
+      if (!entry) return;
+      localSlides = entry.kind === "slide" ? currentSlides().with(entry.index, entry.before) : entry.before.slides;
+      const save: Save =
+        entry.kind === "slide"
+          ? saveSlide(entry.index, entry.before)
+          : (base) => callCommand("saveDeckBody", { ...base, ...entry.before });
+      return queueSlideSave(save, { onFailure: () => pushUndo(entry) });
+    },
+
+    /** Takes only the keeping of the proposal that the editor shows. The assistant's card tells of a failure. */
+    applyDeckProposal({ deXuat, phamVi, viTri }: DeckEditBlock, keep: boolean) {
+      if (!keep || view.deXuat?.id !== deXuat) return null;
+      const { giaoDien, slides } = view.model;
+      const index = phamVi === "slide" && viTri.length === 1 ? viTri[0]! - 1 : -1;
+      const before = slides[index];
+      const onFailure = pushUndo(
+        before ? { kind: "slide", index, before } : { kind: "bo", before: { giaoDien, slides } },
+      );
+      return queueSlideSave(() => callCommand("applyDeckEdit", { deXuat, giu: true }), { quiet: true, onFailure });
+    },
+
+    tellTooLong() {
+      status = teachTexts.textTooLong;
+      show();
+    },
+
+    /** Takes in a view that the screen has read. */
+    follow(next: DeckView) {
+      const { id, revision } = next.version;
+      const isNew = id !== view.version.id || revision !== view.version.revision;
+      view = next;
+      // A view that was read between two saves would send the next one back to a revision that is gone.
+      if (!isNew || (id === latest.id && revision < latest.revision)) return;
+      // The slides of one version must not be put back into another.
+      if (id !== latest.id && pendingSaves === 0) undoStack = [];
+      latest = next.version;
+      if (pendingSaves === 0) localSlides = null;
+      show();
+    },
+
+    shown: () => shown,
+    subscribe(listener: () => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+
+export function useSlideEdits(view: DeckView, onForked: () => void) {
+  // Saves may end after the editor has gone, and must then move no screen.
+  const forked = useRef<(() => void) | null>(null);
+  useEffect(() => {
+    forked.current = onForked;
+    return () => {
+      forked.current = null;
+    };
+  });
+  const [edits] = useState(() => SlideEdits(view, () => forked.current?.()));
+  useEffect(() => edits.follow(view), [edits, view]);
+  return { edits, ...useSyncExternalStore(edits.subscribe, edits.shown) };
+}

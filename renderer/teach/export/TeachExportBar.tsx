@@ -1,0 +1,70 @@
+/** Writes a lesson plan or a deck to a file. */
+import { useState } from "react";
+import { WatermarkReasons } from "../../document/checks.tsx";
+import { Banner } from "../../kit/Banner.tsx";
+import { Button } from "../../kit/Button.tsx";
+import { callCommand } from "../../shell/bridge.ts";
+import { keyGuard } from "../../shell/key-guards.ts";
+import { useCommandAction } from "../../shell/use-command-action.ts";
+import { teachErrorText } from "../../texts/error-messages.ts";
+import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
+import type { TeachView } from "../view.ts";
+
+const exportButtonLabels = { pdf: "Xuất PDF", docx: "Xuất DOCX", pptx: "Xuất PPTX" };
+type Format = keyof typeof exportButtonLabels;
+const formats = { lesson: ["pdf", "docx"], deck: ["pdf", "pptx"] } as const;
+
+/** Lives with the step and not with its dialog: a deck takes a while, and the teacher may close the dialog meanwhile. */
+export function useTeachExport({ artifact, version }: TeachView) {
+  const { busy, error, run } = useCommandAction(teachErrorText);
+  const [format, setFormat] = useState<Format>();
+  const [saved, setSaved] = useState<{ fileName: string; exportId: string } | null>(null);
+
+  async function exportAs(format: Format) {
+    const reply = await run(() => {
+      setFormat(format);
+      setSaved(null);
+      return callCommand("exportTeach", { artifactId: artifact.id, versionId: version.id, format });
+    });
+    if (reply?.ok && reply.data.saved) setSaved(reply.data);
+  }
+  return { running: busy ? format : undefined, saved, error, exportAs };
+}
+
+export const TeachExportBar = ({
+  view,
+  exporting: { running, saved, error, exportAs },
+}: {
+  view: TeachView;
+  exporting: ReturnType<typeof useTeachExport>;
+}) => (
+  <div className="lx-export-bar">
+    <WatermarkReasons state={view.export} />
+    <div className="lx-export-bar__buttons">
+      {formats[view.kind].map((format, index) => (
+        <Button
+          key={format}
+          variant={index === 0 ? "primary" : "secondary"}
+          leftIcon="download"
+          busy={running === format}
+          aria-disabled={running !== undefined}
+          onKeyDown={keyGuard}
+          onClick={() => exportAs(format)}
+        >
+          {exportButtonLabels[format]}
+        </Button>
+      ))}
+      {saved && (
+        <Button
+          variant="ghost"
+          leftIcon="folder"
+          onClick={() => callCommand("revealExport", { exportId: saved.exportId })}
+        >
+          Mở thư mục
+        </Button>
+      )}
+    </div>
+    <p role="status">{running ? examScreenTexts.exporting : saved && examScreenTexts.saved(saved.fileName)}</p>
+    {error && <Banner tone="error">{error}</Banner>}
+  </div>
+);

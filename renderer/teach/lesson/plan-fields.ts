@@ -1,0 +1,55 @@
+/** The fields of a lesson plan as its editor shows them, and where each lives in the body. */
+import type { LessonBody, LessonUnitKey } from "#core/teach/lesson-model.ts";
+
+type Lists = Omit<LessonBody["mucTieu"], "nangLuc"> & LessonBody["mucTieu"]["nangLuc"] & LessonBody["thietBi"];
+export type PlanListKey = keyof Lists;
+type PlanListField = { key: PlanListKey; label: string; unit: LessonUnitKey; lines: number; section: "I" | "II" };
+
+export const planListFields: PlanListField[] = [
+  { key: "kienThuc", label: "Về kiến thức", unit: "muc_tieu.kien_thuc", lines: 10, section: "I" },
+  { key: "chung", label: "Năng lực chung", unit: "muc_tieu.nang_luc_chung", lines: 6, section: "I" },
+  { key: "dacThu", label: "Năng lực đặc thù", unit: "muc_tieu.nang_luc_dac_thu", lines: 8, section: "I" },
+  { key: "so", label: "Năng lực số", unit: "muc_tieu.nang_luc_so", lines: 4, section: "I" },
+  { key: "phamChat", label: "Về phẩm chất", unit: "muc_tieu.pham_chat", lines: 6, section: "I" },
+  { key: "giaoVien", label: "Giáo viên", unit: "thiet_bi.giao_vien", lines: 10, section: "II" },
+  { key: "hocSinh", label: "Học sinh", unit: "thiet_bi.hoc_sinh", lines: 10, section: "II" },
+];
+
+export const activityTextFields = [
+  { key: "mucTieu", unit: "muc_tieu" },
+  { key: "noiDung", unit: "noi_dung" },
+  { key: "sanPham", unit: "san_pham" },
+] as const;
+
+const listsOf = ({ mucTieu: { nangLuc, ...goals }, thietBi }: LessonBody): Lists => ({
+  ...goals,
+  ...nangLuc,
+  ...thietBi,
+});
+
+export const readLessonList = (body: LessonBody, key: PlanListKey) => listsOf(body)[key];
+
+export function setLessonListField(body: LessonBody, key: PlanListKey, lines: string[]): LessonBody {
+  const lists: Lists = { ...listsOf(body), [key]: lines };
+  const { kienThuc, chung, dacThu, so, phamChat, giaoVien, hocSinh } = lists;
+  return { ...body, mucTieu: { kienThuc, nangLuc: { chung, dacThu, so }, phamChat }, thietBi: { giaoVien, hocSinh } };
+}
+
+/** While the teacher types, a list holds every line as it is; it is stored without blank ones, and within its length. */
+export const trimLessonLists = (body: LessonBody) =>
+  planListFields.reduce((trimmed, { key, lines }) => {
+    const items = readLessonList(body, key).map((line) => line.trimEnd());
+    return setLessonListField(trimmed, key, items.filter(Boolean).slice(0, lines));
+  }, body);
+
+export const countFigures = (body: LessonBody) => body.hoatDong.flatMap(({ hinh = [] }) => hinh).length;
+
+/** Some text names a figure by its number. */
+export const mentionsFigure = ({ hoatDong }: LessonBody) =>
+  hoatDong
+    .flatMap(({ noiDung, sanPham, toChuc }) => [
+      noiDung,
+      sanPham,
+      ...toChuc.flatMap((step) => [step.gvHs, step.sanPham]),
+    ])
+    .some((text) => /hình\s*\d/i.test(text));

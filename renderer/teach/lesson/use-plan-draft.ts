@@ -1,0 +1,72 @@
+/** Joins the draft of a lesson plan to the screen's view, to the store, and to the copy that outlives the window. */
+import { useCallback, useEffect, useEffectEvent, useMemo, useReducer, useState } from "react";
+import type { LessonBody } from "#core/teach/lesson-model.ts";
+import type { LessonView } from "#core/teach/view.ts";
+import { callCommand } from "../../shell/bridge.ts";
+import { useCommandAction } from "../../shell/use-command-action.ts";
+import { teachErrorText } from "../../texts/error-messages.ts";
+import { isDirty, isUnread, openPlanDraft, planDraftReducer } from "./plan-draft.ts";
+import { countFigures, trimLessonLists } from "./plan-fields.ts";
+import { forgetUnsavedPlan, keepUnsavedPlan, unsavedPlan } from "./unsaved-plan.ts";
+
+/** Milliseconds without a key, after which the work that need not follow every key is done. */
+const TYPING_PAUSE = 300;
+
+export function usePlanDraft({ artifact, version }: LessonView, stored: LessonBody, onReload: () => void) {
+  const [draft, dispatch] = useReducer(planDraftReducer, null, () =>
+    openPlanDraft({ version, body: stored }, version.current ? unsavedPlan(artifact.id, stored) : stored),
+  );
+  if (isUnread(draft, version)) dispatch({ type: "read", version, body: stored });
+  const { body, baseline, base } = draft;
+  const dirty = useMemo(() => isDirty(draft), [draft]);
+  const { busy, error, run } = useCommandAction(teachErrorText);
+
+  async function save() {
+    const reply = await run(() => {
+      dispatch({ type: "sent" });
+      const from = { artifactId: artifact.id, versionId: base.id, revision: base.revision };
+      return callCommand("saveLessonBody", { ...from, body: trimLessonLists(body) });
+    });
+    if (!reply) return;
+    if (reply.ok) dispatch({ type: "saved", version: reply.data.version, body: reply.data.model.body! });
+    else dispatch({ type: "refused", stale: reply.code === "VERSION_STALE" });
+    onReload();
+  }
+
+  const [settled, setSettled] = useState(body);
+  const keep = useEffectEvent(() => {
+    if (dirty && baseline) keepUnsavedPlan(artifact.id, baseline, body);
+  });
+  useEffect(() => {
+    function settle() {
+      keep();
+      setSettled(body);
+    }
+    const timer = setTimeout(settle, TYPING_PAUSE);
+    addEventListener("pagehide", settle);
+    return () => {
+      clearTimeout(timer);
+      removeEventListener("pagehide", settle);
+    };
+  }, [body]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a save gives the edits that are left a new starting point
+  useEffect(() => {
+    if (dirty) keep();
+    else if (version.current) forgetUnsavedPlan(artifact.id);
+  }, [dirty, baseline]);
+
+  return {
+    body,
+    /** The body as it was at the last pause in typing. */
+    settled,
+    dirty,
+    /** A save has made a new version, which the view does not show yet. */
+    isForked: base.id !== version.id,
+    figuresDropped: countFigures(body) < draft.figures,
+    isSaved: draft.isSaved,
+    busy,
+    error,
+    edit: useCallback((change: (body: LessonBody) => LessonBody) => dispatch({ type: "typed", change }), []),
+    save,
+  };
+}

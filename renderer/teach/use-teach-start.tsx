@@ -1,0 +1,78 @@
+/** Every AI job of an open lesson plan or deck starts here, and passes through its estimate. */
+import { useState } from "react";
+import { lessonSubjectName } from "#core/teach/setup.ts";
+import { useNoteJob } from "../assistant/store.ts";
+import { jobTitle, teachName } from "../screens/jobs/job-status.ts";
+import { TeachEstimateDialog } from "../screens/jobs/TeachEstimateDialog.tsx";
+import { callCommand } from "../shell/bridge.ts";
+import type { TeachView } from "./view.ts";
+
+export type TeachStartRequest = {
+  versionId: string;
+  revision: number;
+  regenerate: boolean;
+  reviewOnly: boolean;
+  retry: boolean;
+};
+
+const startTitles = { review: "Thẩm định lại giáo án", lesson: "Sinh giáo án", deck: "Sinh slide" };
+
+/** What `start` is not told is that of a first run on the shown version. The screen draws `estimate`. */
+export function useTeachStart(view: TeachView | undefined, reload: () => void) {
+  const [request, setRequest] = useState<TeachStartRequest | null>(null);
+
+  function start(asked: Partial<TeachStartRequest>) {
+    if (!view) return;
+    const { id: versionId, revision } = view.version;
+    setRequest({ versionId, revision, regenerate: false, reviewOnly: false, retry: false, ...asked });
+  }
+
+  function end(started: boolean) {
+    setRequest(null);
+    if (started) reload();
+  }
+
+  return {
+    start,
+    retry: () => start({ retry: true, regenerate: view?.job?.regenerate ?? false }),
+    estimate: view && request && <StartEstimate view={view} request={request} onEnd={end} />,
+  };
+}
+
+function StartEstimate({
+  view,
+  request: { reviewOnly, retry, ...request },
+  onEnd,
+}: {
+  view: TeachView;
+  request: TeachStartRequest;
+  onEnd: (started: boolean) => void;
+}) {
+  const noteJob = useNoteJob();
+  const { kind, artifact, model } = view;
+  const { regenerate } = request;
+  const part = reviewOnly ? "review" : kind;
+
+  async function run() {
+    const job = { artifactId: artifact.id, ...request, ...(retry && { retry }) };
+    const reply = await (kind === "lesson"
+      ? callCommand("startLessonJob", { ...job, reviewOnly })
+      : callCommand("startDeckJob", job));
+    if (reply.ok) {
+      const text = jobTitle(kind, { check: reviewOnly, retry, regenerate }, teachName(view));
+      noteJob({ projectId: artifact.projectId, loai: kind, artifactId: artifact.id, ...reply.data, text });
+    }
+    return reply;
+  }
+
+  return (
+    <TeachEstimateDialog
+      request={{ part, artifactId: artifact.id }}
+      title={`${startTitles[part]} ${lessonSubjectName(model.setup)} ${model.setup.lop}`}
+      regenerate={regenerate}
+      run={run}
+      onStarted={() => onEnd(true)}
+      onCancel={() => onEnd(false)}
+    />
+  );
+}
