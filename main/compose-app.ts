@@ -13,6 +13,7 @@ import { settingsCommands } from "./app/settings-commands.ts";
 import type { SignOutHook } from "./app/sign-out.ts";
 import { composeDocuments } from "./documents/compose.ts";
 import type { SpawnWorker } from "./documents/engine/worker-pool.ts";
+import { composeResearch } from "./documents/research/compose.ts";
 import { composeRetrieval } from "./documents/retrieval/compose.ts";
 import { composeExams } from "./exam/compose.ts";
 import { StandardsPack } from "./exam/standards-pack.ts";
@@ -78,6 +79,8 @@ export function composeApp(inputs: CoreInputs & { documentWorker?: SpawnWorker }
   join({ commands: [projectCommands({ core, stopProject: sources.stopProject, resumeWork: sources.resumeWork })] });
 
   const { assets } = join(composeExports({ core, examServices: exams.services }));
+
+  join(composeResearch({ core, documents: sources.documents }));
 
   join(composeLessons(artifactNeeds));
 

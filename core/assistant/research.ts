@@ -12,26 +12,31 @@ import { AnswerFileFormat } from "./blocks.ts";
 import { AssistantMode } from "./mode.ts";
 
 export const RESEARCH_TITLE_MAX = 200;
+/** `paragraphs` counts those of one section; `paragraph` and `quote` are lengths. */
+export const RESEARCH_LIMITS = { sections: 30, paragraphs: 40, paragraph: 8000, sources: 60, quote: 2000 };
 
 export const ResearchTitle = TrimmedText(RESEARCH_TITLE_MAX);
 export type ResearchTitle = z.infer<typeof ResearchTitle>;
 
 /** A paragraph cites a source by its place among the report's sources, from 1: "[2]". */
-export const ResearchSection = z.strictObject({ tieuDe: ResearchTitle, doan: z.array(Utf16Text(1, 8000)).max(40) });
+export const ResearchSection = z.strictObject({
+  tieuDe: ResearchTitle,
+  doan: z.array(Utf16Text(1, RESEARCH_LIMITS.paragraph)).max(RESEARCH_LIMITS.paragraphs),
+});
 export type ResearchSection = z.infer<typeof ResearchSection>;
 
 /** A cited block, the name of its document and its words. */
 export const ResearchSource = z.strictObject({
   ma: BlockId,
   ten: Utf16Text(1, DOCUMENT_NAME_MAX),
-  trich: Utf16Text(0, 2000),
+  trich: Utf16Text(0, RESEARCH_LIMITS.quote),
 });
 export type ResearchSource = z.infer<typeof ResearchSource>;
 
 export const ResearchReportBody = z.strictObject({
   tieuDe: ResearchTitle,
-  muc: z.array(ResearchSection).min(1).max(30),
-  nguon: z.array(ResearchSource).max(60),
+  muc: z.array(ResearchSection).min(1).max(RESEARCH_LIMITS.sections),
+  nguon: z.array(ResearchSource).max(RESEARCH_LIMITS.sources),
 });
 export type ResearchReportBody = z.infer<typeof ResearchReportBody>;
 

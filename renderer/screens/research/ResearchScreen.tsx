@@ -1,4 +1,172 @@
-import type { Route } from "../../shell/routes.ts";
-import { ProjectInstead } from "../workspace/ProjectInstead.tsx";
+/** An answer of the assistant that the teacher kept: to read, to rename, and to make slides from. */
+import "../../document/editor.css";
+import { useState } from "react";
+import type { ProjectRow } from "#core/app/project.ts";
+import { RESEARCH_TITLE_MAX, type ResearchReport } from "#core/assistant/research.ts";
+import { truncateText } from "#core/base/plain-text.ts";
+import { TEN_BAI_MAX } from "#core/teach/setup.ts";
+import { projectLoadingScreenContext } from "../../assistant/screen-contexts.ts";
+import { type ScreenContext, usePublishScreenContext } from "../../assistant/store.ts";
+import { Banner } from "../../kit/Banner.tsx";
+import { Button } from "../../kit/Button.tsx";
+import { ConfirmDialog } from "../../kit/ConfirmDialog.tsx";
+import { DocumentBar } from "../../kit/DocumentBar.tsx";
+import { Input } from "../../kit/Input.tsx";
+import { Loading } from "../../kit/Loading.tsx";
+import { callCommand } from "../../shell/bridge.ts";
+import { focusIfIdle } from "../../shell/focus.ts";
+import { navigate } from "../../shell/navigation.ts";
+import { artifactRoute, projectRoute, type Route } from "../../shell/routes.ts";
+import { useCommandAction } from "../../shell/use-command-action.ts";
+import { useCommandQuery } from "../../shell/use-command-query.ts";
+import { NewTeachDialog } from "../../teach/NewTeachDialog.tsx";
+import { errorMessage } from "../../texts/error-messages.ts";
+import { researchKindName } from "../workspace/items.ts";
+import { ReportArticle } from "./ReportArticle.tsx";
 
-export const ResearchScreen = ({ route }: { route: Route }) => <ProjectInstead route={route} />;
+export function ResearchScreen({ route: { params } }: { route: Route }) {
+  const projectId = params.id!;
+  const { data: report, error } = useCommandQuery("getResearch", { id: params.researchId! }, { domains: ["projects"] });
+  const project = useCommandQuery("getProject", { id: projectId }, { domains: ["projects"] }).data?.project;
+  usePublishScreenContext(researchScreenContext(projectId, project, report));
+
+  if (report) return <Report report={report} project={project} />;
+  return (
+    <div className="lx-page lx-stack">
+      <h1 ref={focusIfIdle} tabIndex={-1}>
+        Báo cáo nghiên cứu
+      </h1>
+      {error ? <Banner tone="error">{errorMessage(error.code)}</Banner> : <Loading />}
+    </div>
+  );
+}
+
+function researchScreenContext(projectId: string, project?: ProjectRow, report?: ResearchReport): ScreenContext {
+  const context = {
+    ...projectLoadingScreenContext(projectId),
+    report: true,
+    crumb: report && researchKindName(report.kieu),
+  };
+  if (!project) return context;
+  const { id, name, aiOff, status, level } = project;
+  return {
+    ...context,
+    project: { id, name, aiOff, archived: status === "archived", level },
+    items: aiOff ? [] : [{ id: `project.${id}`, label: name, facts: [] }],
+  };
+}
+
+function Report({ report, project }: { report: ResearchReport; project?: ProjectRow }) {
+  const { id, projectId, title } = report;
+  const [dialog, setDialog] = useState<"rename" | "delete" | "deck" | null>(null);
+  const closeDialog = () => setDialog(null);
+  const { busy, error, run } = useCommandAction((code) => errorMessage(code));
+
+  async function rename(title: string) {
+    if ((await run(() => callCommand("renameResearch", { id, title })))?.ok) closeDialog();
+  }
+  async function remove() {
+    if ((await run(() => callCommand("deleteResearch", { id })))?.ok) navigate(projectRoute(projectId));
+  }
+  async function makeDeck() {
+    if ((await run(() => callCommand("researchToDocument", { id })))?.ok) setDialog("deck");
+  }
+
+  return (
+    <div className="lx-editor">
+      <div className="lx-editor__head">
+        <DocumentBar
+          kind="research"
+          title={title}
+          titleRef={focusIfIdle}
+          meta={researchKindName(report.kieu)}
+          tools={
+            <>
+              <Button variant="ghost" onClick={() => setDialog("rename")}>
+                Đổi tên
+              </Button>
+              <Button variant="ghost" onClick={() => setDialog("delete")}>
+                Xoá
+              </Button>
+            </>
+          }
+          primary={
+            project?.level === "k12" &&
+            project.status !== "archived" && (
+              <Button leftIcon="lesson" busy={busy} onClick={makeDeck}>
+                Tạo slide từ báo cáo
+              </Button>
+            )
+          }
+        />
+      </div>
+      <div className="lx-editor__outcome">{error && <Banner tone="error">{error}</Banner>}</div>
+      <div className="lx-editor__body">
+        <ReportArticle body={report.report} />
+      </div>
+      {dialog === "rename" && <RenameDialog title={title} busy={busy} onRename={rename} onCancel={closeDialog} />}
+      {dialog === "delete" && (
+        <ConfirmDialog
+          title="Xoá báo cáo?"
+          message={`Báo cáo "${title}" sẽ bị xoá khỏi dự án.`}
+          confirmLabel="Xoá"
+          tone="danger"
+          busy={busy}
+          onConfirm={remove}
+          onCancel={closeDialog}
+        />
+      )}
+      {dialog === "deck" && (
+        <NewTeachDialog
+          projectId={projectId}
+          prefill={{ kind: "deck", tenBai: truncateText(title, TEN_BAI_MAX), prefilled: ["tenBai"] }}
+          onCreated={(work) => {
+            closeDialog();
+            navigate(artifactRoute(work.kind, work.projectId, work.artifactId, { step: "setup" }));
+          }}
+          onCancel={closeDialog}
+        />
+      )}
+    </div>
+  );
+}
+
+function RenameDialog({
+  title,
+  busy,
+  onRename,
+  onCancel,
+}: {
+  title: string;
+  busy: boolean;
+  onRename: (title: string) => void;
+  onCancel: () => void;
+}) {
+  const [draft, setDraft] = useState(title);
+  const name = draft.trim();
+  return (
+    <ConfirmDialog
+      title="Đổi tên báo cáo"
+      message={null}
+      confirmLabel="Lưu"
+      busy={busy}
+      confirmDisabled={name === ""}
+      onConfirm={() => onRename(name)}
+      onCancel={onCancel}
+    >
+      <form
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (name !== "") onRename(name);
+        }}
+      >
+        <Input
+          label="Tên báo cáo"
+          maxLength={RESEARCH_TITLE_MAX}
+          value={draft}
+          onChange={({ target }) => setDraft(target.value)}
+        />
+      </form>
+    </ConfirmDialog>
+  );
+}

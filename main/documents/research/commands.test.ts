@@ -1,0 +1,120 @@
+import { randomUUID } from "node:crypto";
+import { existsSync, readFileSync } from "node:fs";
+import { basename, dirname } from "node:path";
+import { expect, test, vi } from "vitest";
+import type { ResearchReport } from "#core/assistant/research.ts";
+import { CodedError } from "#core/base/coded-error.ts";
+import { insertConversation } from "#data/assistant/conversations.ts";
+import { appendMessage } from "#data/assistant/messages.ts";
+import { putFile } from "#data/base/files.ts";
+import { saveDocumentReading } from "#data/documents/readings.ts";
+import { insertDocument } from "#data/documents/records.ts";
+import { insertProject, updateProjectArchived } from "#data/projects/records.ts";
+import { testBlock, testReading } from "#data/testing/documents.ts";
+import { auditActor } from "../../host/app-core.ts";
+import { testCore } from "../../testing/core.ts";
+import { packageParts } from "../../testing/office-package.ts";
+import { type ResearchNeeds, researchCommands } from "./commands.ts";
+import { researchFileName } from "./word-file.ts";
+
+const section = (title: string) => ({ kind: "section", title });
+const text = (text: string) => ({ kind: "text", text });
+
+function project() {
+  const core = testCore();
+  const [db, at, actor] = [core.store.db(), core.clock(), auditActor(core, "k12")];
+  const projectId = insertProject(db, { level: "k12", name: "Sinh 11" }, actor).id;
+  const documentId = randomUUID();
+  const { sha256 } = putFile(db, Uint8Array.of(1), "pdf", at);
+  insertDocument(db, { id: documentId, projectId, sha256, name: "sgk.pdf", bytes: 1, kind: "pdf", pageCount: 1 }, at);
+  saveDocumentReading(db, documentId, testReading({ blocks: [testBlock(documentId, 1, 1, { text: "Lục lạp" })] }), at);
+  const importFile = vi.fn<ResearchNeeds["documents"]["importFile"]>();
+  const commands = researchCommands({ core, documents: { importFile } });
+
+  function save(question: string | null, ...blocks: unknown[]) {
+    const conversationId = insertConversation(db, { projectId }, at).id;
+    if (question) appendMessage(db, { conversationId, role: "user", text: question }, at);
+    const messageId = appendMessage(db, { conversationId, role: "assistant", blocks }, at).id;
+    appendMessage(db, { conversationId, role: "user", text: "Câu hỏi sau đó" }, at);
+    return commands.saveResearch({ messageId, projectId });
+  }
+  async function report(...answer: Parameters<typeof save>) {
+    const saved = (await save(...answer)) as { data: { researchId: string } };
+    return ((await commands.getResearch({ id: saved.data.researchId })) as { data: ResearchReport }).data;
+  }
+  const archive = () => updateProjectArchived(db, projectId, true, actor);
+  return { commands, projectId, cited: `${documentId}:p1:b1`, importFile, save, report, archive };
+}
+
+test("a report has the question as its title, the answer's sections, and each source once", async () => {
+  const { report, cited } = project();
+  const gone = `${randomUUID()}:p2:b3`;
+  const saved = await report(
+    " Quang hợp là gì? ",
+    text("Trước mục đầu."),
+    section("Dàn ý"),
+    text(`Không lấy [b:${gone}]`),
+    section("Pha sáng"),
+    { kind: "unknown" },
+    text(`Một [b:${cited}] [b:${gone}].\n \nHai [b:${cited}] [B : p1:b2].\n\n[b:12`),
+  );
+  expect(saved).toMatchObject({ title: "Quang hợp là gì?", kieu: "nghien_cuu" });
+  expect(saved.report).toEqual({
+    tieuDe: "Quang hợp là gì?",
+    muc: [{ tieuDe: "Pha sáng", doan: ["Một [1] [2].", "Hai [1]."] }],
+    nguon: [
+      { ma: cited, ten: "sgk.pdf", trich: "Lục lạp" },
+      { ma: gone, ten: "Tài liệu đã xoá", trich: "" },
+    ],
+  });
+});
+
+test("an answer beyond a report's limits is cut to them, and without a question is named after its first section", async () => {
+  const long = text(`${"a".repeat(7999)}😀\n\n${"Đoạn\n\n".repeat(44)}`);
+  const more = Array.from({ length: 31 }, (_, at) => section(`Mục ${at}`));
+  const { title, report } = await project().report(null, section("Đầu"), long, ...more);
+  const { doan } = report.muc[0]!;
+  expect([title, report.muc.length, doan.length, doan[0]!.length]).toEqual(["Đầu", 30, 40, 7999]);
+});
+
+test("refusals", async () => {
+  const { commands, projectId, save, archive } = project();
+  const id = randomUUID();
+  const replies = [
+    await save("Hỏi", section("Dàn ý"), text("Chỉ có dàn ý.")),
+    await commands.saveResearch({ messageId: 99, projectId }),
+    await commands.listResearch({ projectId: id }),
+    await commands.renameResearch({ id, title: "Tên" }),
+    await commands.deleteResearch({ id }),
+  ];
+  archive();
+  expect([...replies, await save("Hỏi", section("Mục"))]).toMatchObject([
+    { code: "INVALID_INPUT" },
+    { code: "CONVERSATION_NOT_FOUND" },
+    { code: "PROJECT_NOT_FOUND" },
+    { code: "NOT_FOUND" },
+    { data: { deleted: false } },
+    { code: "PROJECT_ARCHIVED" },
+  ]);
+});
+
+test("a report is imported as a Word file under its newest name, and the file goes also after a refusal", async () => {
+  const { commands, report, cited, importFile } = project();
+  const { id } = await report("Quang hợp", section("Pha sáng"), text(`Ở tilacoit [b:${cited}].`));
+  await commands.renameResearch({ id, title: "../Bài 4: Quang hợp" });
+  let body = "";
+  importFile.mockImplementation(async (_, path) => {
+    body = packageParts(readFileSync(path))["word/document.xml"]!;
+    throw new CodedError("DOCUMENT_TOO_LARGE");
+  });
+  expect(await commands.researchToDocument({ id })).toMatchObject({ code: "DOCUMENT_TOO_LARGE" });
+  const path = importFile.mock.calls[0]![1];
+  expect([basename(path), existsSync(dirname(path))]).toEqual([".. Bài 4  Quang hợp.docx", false]);
+  expect(body).toMatch(/Quang hợp.*Pha sáng.*Ở tilacoit \[1\]\..*Nguồn.*\[1\] sgk\.pdf: .{1,6}Lục lạp/s);
+});
+
+test.each([
+  ["//::", "Bao cao.docx"],
+  ["ệ".repeat(200), `${"ệ".repeat(81)}.docx`],
+  ["😀".repeat(100), `${"😀".repeat(61)}.docx`],
+])("the file name of a title fits a file system (%#)", (title, name) => expect(researchFileName(title)).toBe(name));
