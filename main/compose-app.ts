@@ -11,6 +11,7 @@ import { projectCommands } from "./app/project-commands.ts";
 import { type SignOutState, sessionCommands } from "./app/session-commands.ts";
 import { settingsCommands } from "./app/settings-commands.ts";
 import type { SignOutHook } from "./app/sign-out.ts";
+import { composeAssistant } from "./assistant/compose.ts";
 import { composeDocuments } from "./documents/compose.ts";
 import type { SpawnWorker } from "./documents/engine/worker-pool.ts";
 import { composeResearch } from "./documents/research/compose.ts";
@@ -61,12 +62,14 @@ export function composeApp(inputs: CoreInputs & { documentWorker?: SpawnWorker }
 
   const standards = StandardsPack({ core });
 
+  const retrieval = join(composeRetrieval({ core }));
+
+  const assistant = join(composeAssistant({ core, client, server, connectivity, standards, retrieval, signOutState }));
+
   join({ commands: [settingsCommands({ core })] });
 
   // The check takes a tenth of a second, in which the first screen would wait for its data.
   join({ start: () => setTimeout(standards.get, 1000).unref() });
-
-  const retrieval = join(composeRetrieval({ core }));
 
   const outline: OutlineHook = async (projectId, budget) => (await retrieval.service()).outlineForAi(projectId, budget);
   const { kit } = join(composeJobs({ core, client, server, connectivity, outline }));
@@ -74,9 +77,15 @@ export function composeApp(inputs: CoreInputs & { documentWorker?: SpawnWorker }
   const artifactNeeds = { core, standards, client, connectivity, kit };
   const exams = join(composeExams(artifactNeeds));
 
-  const sources = join(composeDocuments({ core, retrieval, documentWorker: inputs.documentWorker }));
+  const sources = join(
+    composeDocuments({ core, retrieval, documentWorker: inputs.documentWorker, onRead: assistant.analysis.enqueue }),
+  );
 
-  join({ commands: [projectCommands({ core, stopProject: sources.stopProject, resumeWork: sources.resumeWork })] });
+  async function stopProject(projectId: string) {
+    await assistant.stopProject(projectId);
+    await sources.stopProject(projectId);
+  }
+  join({ commands: [projectCommands({ core, stopProject, resumeWork: sources.resumeWork })] });
 
   const { assets } = join(composeExports({ core, examServices: exams.services }));
 

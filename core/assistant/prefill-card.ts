@@ -8,8 +8,9 @@ import { TEACH_PREFILL_FIELDS } from "../teach/setup.ts";
 import { isQuizInRange } from "../teach/setup-rules.ts";
 import type { ActionCard } from "./action-card.ts";
 
-export type ExamPrefillCard = Extract<ActionCard, { kind: "exam" }>;
-export type TeachPrefillCard = Exclude<Extract<ActionCard, { command: "prefill_setup" }>, ExamPrefillCard>;
+export type PrefillCard = Extract<ActionCard, { command: "prefill_setup" }>;
+export type ExamPrefillCard = Extract<PrefillCard, { kind: "exam" }>;
+export type TeachPrefillCard = Exclude<PrefillCard, ExamPrefillCard>;
 
 /** A grade of two subjects has two chapters of each number, so ten numbers may pick more than a card can name. */
 const MAX_CARD_CHAPTERS = 10;

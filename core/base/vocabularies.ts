@@ -5,6 +5,8 @@ export const LEVELS = ["k12", "course", "program"] as const;
 export const Level = z.enum(LEVELS);
 export type Level = z.infer<typeof Level>;
 
+export const LEVEL_LABELS: Record<Level, string> = { k12: "Phổ thông", course: "Học phần", program: "Chương trình" };
+
 export const ProjectStatus = z.enum(["active", "archived"]);
 export type ProjectStatus = z.infer<typeof ProjectStatus>;
 

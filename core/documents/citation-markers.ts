@@ -15,6 +15,7 @@ const PARTIAL_CITATION_MARKER = `(?:${[
 ].join("|")})$`;
 
 export const LOOSE_CITATION_MARKERS = new RegExp(LOOSE_CITATION_MARKER, "giu");
+const CITED_BLOCK_ID = /(?<=\[b:)[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}:p\d{1,3}:b\d{1,5}(?=\])/g;
 const EVERY_MARKER = new RegExp(GAP + LOOSE_CITATION_MARKER, "giu");
 const LAST_PARTIAL_MARKER = new RegExp(GAP + PARTIAL_CITATION_MARKER, "iu");
 
@@ -29,6 +30,9 @@ export function cutPartialMarker(text: string, keepComplete: boolean) {
 }
 
 export const citationMarker = (blockId: string) => `[b:${blockId}]`;
+
+/** The blocks that a text cites by markers in their exact form. */
+export const citedBlockIds = (text: string) => text.match(CITED_BLOCK_ID) ?? [];
 
 /** A block as the AI is given it. */
 export const markedLine = (blockId: string, text: string) => `${citationMarker(blockId)} ${text}`;

@@ -14,7 +14,7 @@ import { readJson } from "../base/json-column.ts";
 import { toIsoTimestamp } from "../base/stored-text.ts";
 
 /** In code points, as is the length of a title made of a message. */
-const TEXT_MAX = 100_000;
+export const MESSAGE_TEXT_MAX = 100_000;
 const TITLE_LENGTH = 80;
 
 export type MessageRecord = {
@@ -41,7 +41,9 @@ export type MessageRecord = {
   kieu: AssistantMode | null;
 };
 
-const MessageText = z.string().refine((value) => value.length <= TEXT_MAX || codePointLength(value) <= TEXT_MAX);
+const MessageText = z
+  .string()
+  .refine((value) => value.length <= MESSAGE_TEXT_MAX || codePointLength(value) <= MESSAGE_TEXT_MAX);
 const List = z.array(z.unknown());
 const SentBlocks = z.array(BlockId);
 
@@ -71,7 +73,7 @@ const MessagePatch = z
     sentBlocks: SentBlocks.nullable(),
   })
   .partial();
-type MessagePatch = z.infer<typeof MessagePatch>;
+export type MessagePatch = z.infer<typeof MessagePatch>;
 
 /** Also moves the conversation to the top of its lists and, while it has no title, names it after the message. */
 export function appendMessage(

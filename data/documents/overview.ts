@@ -3,11 +3,21 @@ import type { DatabaseSync } from "node:sqlite";
 import { z } from "zod";
 import { Utf16Text } from "#core/base/utf16-text.ts";
 import { readJson } from "../base/json-column.ts";
-import { getProjectSetting } from "../base/settings.ts";
+import { getProjectSetting, setProjectSetting } from "../base/settings.ts";
 
-const Overview = z.object({ text: Utf16Text(0, 1200) });
+export const OVERVIEW_MAX = 1200;
+
+const Overview = z.object({ text: Utf16Text(0, OVERVIEW_MAX) });
 
 const overviewKey = (documentId: string) => `doc.${documentId.replaceAll("-", "")}.overview`;
 
 export const readDocumentOverview = (db: DatabaseSync, projectId: string, documentId: string) =>
   readJson(Overview, getProjectSetting(db, projectId, overviewKey(documentId)), null)?.text ?? null;
+
+export const writeDocumentOverview = (
+  db: DatabaseSync,
+  projectId: string,
+  documentId: string,
+  text: string,
+  at: Date,
+) => setProjectSetting(db, projectId, overviewKey(documentId), JSON.stringify({ text }), at);

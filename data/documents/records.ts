@@ -113,14 +113,17 @@ export function findDocumentByHash(db: DatabaseSync, projectId: string, sha256: 
   return row ? toDocument(row) : null;
 }
 
-/** The project's documents, newest first, with what is known of their pages. */
+/** The project's documents, newest first. */
+export const listDocuments = (db: DatabaseSync, projectId: string) =>
+  sql(db, "SELECT * FROM document WHERE project_id = ? ORDER BY created_at DESC, id").all(projectId).map(toDocument);
+
+/** The same, with what is known of their pages. */
 export const listDocumentsWithCounts = (db: DatabaseSync, projectId: string) =>
-  sql(db, "SELECT * FROM document WHERE project_id = ? ORDER BY created_at DESC, id")
-    .all(projectId)
-    .map((row) => {
-      const document = toDocument(row);
-      return { ...document, ...countPages(db, document), blockCount: countBlocks(db, document.id) };
-    });
+  listDocuments(db, projectId).map((document) => ({
+    ...document,
+    ...countPages(db, document),
+    blockCount: countBlocks(db, document.id),
+  }));
 
 function countPages(db: DatabaseSync, { id, projectId }: DocumentRecord) {
   const pages = sql(

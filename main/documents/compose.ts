@@ -23,9 +23,11 @@ interface DocumentNeeds {
   core: AppCore;
   retrieval: Retrieval;
   documentWorker?: SpawnWorker;
+  /** Hears of each reading that was stored and cut. */
+  onRead?(documentId: string): void;
 }
 
-export function composeDocuments({ core, retrieval, documentWorker }: DocumentNeeds) {
+export function composeDocuments({ core, retrieval, documentWorker, onRead }: DocumentNeeds) {
   const resources = () => resolveDocumentResources(core);
   const reader = WorkerPool({ spawn: documentWorker ?? ((heapMb) => spawnDocumentWorker(resources(), heapMb)) });
   const renderer = PageWindowClient({
@@ -41,6 +43,7 @@ export function composeDocuments({ core, retrieval, documentWorker }: DocumentNe
       await nextTurn();
       (await retrieval.service()).cut(documentId);
       preparation.enqueue(documentId);
+      onRead?.(documentId);
     },
   });
   let ocrSweep: NodeJS.Timeout | undefined;

@@ -2,14 +2,10 @@
 
 import type { BUDGET_ENFORCEMENTS, BUDGET_LEVELS } from "#core/ai/backend.ts";
 import type { CardCommand } from "#core/assistant/input.ts";
-import type { AuditAction, Level, ProjectStatus } from "#core/base/vocabularies.ts";
+import { type AuditAction, LEVEL_LABELS, type ProjectStatus } from "#core/base/vocabularies.ts";
 import type { ScreenName } from "../shell/routes.ts";
 
-export const levelLabels: Record<Level, string> = {
-  k12: "Phổ thông",
-  course: "Học phần",
-  program: "Chương trình",
-};
+export const levelLabels = LEVEL_LABELS;
 
 export const projectStatusLabels: Record<ProjectStatus, string> = {
   active: "Đang làm",

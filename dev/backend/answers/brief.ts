@@ -37,11 +37,16 @@ const WORKS: Partial<Record<TeachBriefInput["loai"], string>> = {
 const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const sentence = (text: string) => capitalised(text.trim()).replace(/(?<=[^.?!…])$/, ".");
 
+export function readSubjectAndGrade(text: string) {
+  const wish = text.normalize("NFC");
+  const mon = SUBJECT_WORDS.find(([, words]) => new RegExp(words, "iu").test(wish))?.[0];
+  return { mon, lop: Number(GRADE.exec(wish)?.[1]) || undefined };
+}
+
 export function teachBrief({ loai, cau }: TeachBriefInput): TeachBrief {
   const wish = clip(cau.normalize("NFC"), 700);
-  const subject = SUBJECT_WORDS.find(([, words]) => new RegExp(words, "iu").test(wish))?.[0];
-  const grade = GRADE.exec(wish)?.[1];
-  const [mon, lop] = [subject ?? "toan", Number(grade ?? 10)];
+  const { mon: subject, lop: grade } = readSubjectAndGrade(wish);
+  const [mon, lop] = [subject ?? "toan", grade ?? 10];
   const monTen = subjectName(mon, lop);
   const work = WORKS[loai];
   if (!work) return { vietLai: `${DEMO_MARK} ${sentence(wish)}`, mon, monTen, lop, chuDe: "", tenBai: "", thieu: [] };

@@ -14,8 +14,9 @@ import {
   Kieu2SlideInput,
 } from "#core/teach/deck-skills.ts";
 import { LessonBodyInput, LessonReviewInput } from "#core/teach/lesson-skills.ts";
+import { createReplyReader } from "#main/ai/skills/assistant/reply-reader.ts";
 import type { Target } from "../twists.ts";
-import { chatText, ProseReader } from "./assistant.ts";
+import { chatText } from "./assistant/answer.ts";
 import { teachBrief } from "./brief.ts";
 import { deck2Edit, deck2Outline, deck2Slide, deckEdit, deckOutline, deckSlide } from "./deck/skills.ts";
 import { examItems, examVerify } from "./exam.ts";
@@ -40,4 +41,4 @@ export const ANSWERS: Partial<Record<Target, Answer>> = {
 };
 
 /** The assistant's answer is a text, as a model would write it; the reader makes the events of the stream from it. */
-export const CHAT_ANSWER = { write: chatText, reader: ProseReader };
+export const CHAT_ANSWER = { write: chatText, reader: createReplyReader };

@@ -16,7 +16,7 @@ import type { ServerState } from "../server-state.ts";
 import type { JobRecords } from "./live-job.ts";
 import type { Wait } from "./wait.ts";
 
-const PAUSES_BEFORE_READS_MS = [500, 1000, 2000, 4000];
+export const PAUSES_BEFORE_READS_MS = [500, 1000, 2000, 4000];
 /** No call is booked later than this after its job last changed. */
 const BOOKING_MS = 190_000;
 /** A planned backfill must not come a moment too early. */

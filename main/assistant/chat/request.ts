@@ -1,0 +1,107 @@
+/** Gathers what an answer may rest on (facts, passages, earlier turns) into the request for it. */
+import type { ChatDocument, ContextItem, PassageRef } from "#core/assistant/context.ts";
+import { contextBudgetBytes } from "#core/assistant/context-budget.ts";
+import type { ChatInput } from "#core/assistant/input.ts";
+import { asksForWholeDocument, type WholeTextMarks } from "#core/assistant/whole-documents.ts";
+import { jsonUtf8Size } from "#core/base/byte-size.ts";
+import { ProjectStatus } from "#core/base/vocabularies.ts";
+import type { RetrievalResult } from "#core/documents/retrieval.ts";
+import type { MessageRecord } from "#data/assistant/messages.ts";
+import { queryProjects } from "#data/projects/records.ts";
+import { blockTextMap } from "../../documents/citations/sent-blocks.ts";
+import type { RetrievalService } from "../../documents/retrieval/service.ts";
+import type { AppCore } from "../../host/app-core.ts";
+import { projectGuide } from "../facts.ts";
+import { documentEntries, mergeGuide, trimContextItems, trimDocuments } from "./budget.ts";
+import { historyTurns, withoutLockedAnswers } from "./history.ts";
+
+export interface Question extends Pick<ChatInput, "screen" | "context" | "commands" | "kieu"> {
+  /** Null on the home screen. */
+  projectId: string | null;
+  text: string;
+  passages?: PassageRef[];
+}
+
+type Retrieved = { output: RetrievalResult; stale?: number; whole?: WholeTextMarks };
+
+const NOTHING: Retrieved = {
+  output: { header: [], passages: [], usedChars: 0, droppedCandidates: 0, excludedSkipped: 0 },
+};
+
+/** `earlier` are the messages of the conversation before the question. */
+export function Requests(
+  core: AppCore,
+  retrieval: RetrievalService,
+  question: Question,
+  earlier: readonly MessageRecord[],
+) {
+  const { db } = core.store;
+  const { projectId, text, screen, commands, kieu, passages = [] } = question;
+
+  /** Outside a project nobody vouches for a block. */
+  const lockedAmong = (blockIds: string[]) =>
+    projectId === null || blockIds.length === 0 ? new Set(blockIds) : retrieval.lockedBlocks(projectId, blockIds);
+
+  function retrieve(): Retrieved {
+    if (projectId === null) return NOTHING;
+    const whole = asksForWholeDocument(text, kieu) ? retrieval.wholeForAssistant(projectId, passages) : NOTHING;
+    if (whole.output.passages.length > 0) return whole;
+    return passages.length > 0 ? retrieval.forAssistant(projectId, passages) : NOTHING;
+  }
+
+  function withoutAiOffProjects(items: readonly ContextItem[]) {
+    const off = ProjectStatus.options.flatMap((status) => queryProjects(db(), { status, aiOff: true }).rows);
+    return items.filter((item) => !off.some(({ id }) => item.id === `project.${id}`));
+  }
+
+  /** `itemsBeside` chooses the context items, knowing the documents that they have to share the budget with. */
+  function assemble(itemsBeside: (entries: ChatDocument[]) => { items: ContextItem[]; trimmedTo: number | null }) {
+    const { output, whole, stale = 0 } = retrieve();
+    const entries = documentEntries(output, whole);
+    const { items, trimmedTo } = itemsBeside(entries);
+    const { documents, dropped } = trimDocuments(items, entries);
+    const input: ChatInput = {
+      message: text,
+      screen,
+      context: items,
+      history: historyTurns(withoutLockedAnswers(earlier, lockedAmong)),
+      commands,
+      ...(documents.length > 0 && { documents }),
+      ...(kieu && { kieu }),
+      suggest: true,
+      tep: true,
+      hoi: true,
+    };
+    const passagesDropped = dropped + stale + output.droppedCandidates;
+    return { input, ...blocksSent(output, documents), lockedAmong, contextTrimmedTo: trimmedTo, passagesDropped };
+  }
+
+  return {
+    first() {
+      const guide = projectId === null ? [] : projectGuide(db(), projectId);
+      const items = withoutAiOffProjects(mergeGuide(question.context, guide));
+      return assemble((entries) =>
+        trimContextItems(items, entries.length > 0 ? jsonUtf8Size(entries) : 0, contextBudgetBytes(entries)),
+      );
+    },
+    /** After a wait, in which the teacher may have locked what the first request carried. */
+    again: (previous: ChatInput) =>
+      assemble(() => ({ items: withoutAiOffProjects(previous.context), trimmedTo: null })),
+  };
+}
+export type Requests = ReturnType<typeof Requests>;
+export type ChatRequest = ReturnType<Requests["first"]>;
+
+/** `sent`: the text of each block that can be cited. `carried`: every block of which something leaves the machine. */
+function blocksSent({ header, passages }: RetrievalResult, documents: readonly ChatDocument[]) {
+  const chunkIds = new Set(documents.flatMap((document) => document.passages.map(({ id }) => id)));
+  const kept = passages.filter(({ chunkId }) => chunkIds.has(chunkId));
+  const outlines = header.filter(({ documentId }) => documents.some(({ id }) => id === documentId));
+  return {
+    sent: blockTextMap(kept),
+    carried: new Set([
+      ...kept.flatMap(({ blockIds, pathBlocks }) => [...blockIds, ...pathBlocks]),
+      ...outlines.flatMap(({ outlineBlocks }) => outlineBlocks),
+    ]),
+  };
+}

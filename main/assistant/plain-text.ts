@@ -1,0 +1,36 @@
+/** An answer in words alone: what conversations are searched by, and what the model is reminded of in later turns. */
+import type { AssistantBlock, QuizItem } from "#core/assistant/blocks.ts";
+
+const LETTERS = "ABCD";
+
+const quizText = ({ cauHoi, phuongAn, dapAn, giaiThich }: QuizItem, number: number) =>
+  [
+    `Câu ${number}: ${cauHoi}`,
+    ...phuongAn.map((option, index) => `${LETTERS[index]}. ${option}`),
+    `Đáp án: ${LETTERS[dapAn]}. ${giaiThich}`,
+  ].join("\n");
+
+export function blocksToText(blocks: readonly AssistantBlock[]) {
+  let questions = 0;
+  const pieces = blocks.flatMap((block) => {
+    switch (block.kind) {
+      case "text":
+        return block.text;
+      case "section":
+        return block.title;
+      case "tep":
+        return `[Tệp ${block.ten}.${block.loai}, nội dung ở dưới]`;
+      case "hoi":
+        return [block.cau, ...block.chon.map((choice) => `- ${choice}`)].join("\n");
+      case "step":
+        return `Bước: ${block.text}`;
+      case "hinh":
+        return `[Hình: ${block.hinh.moTa || block.hinh.kieu}]`;
+      case "quiz":
+        return quizText(block.quiz, ++questions);
+      default:
+        return [];
+    }
+  });
+  return pieces.join("\n\n");
+}
