@@ -26,13 +26,15 @@ import { mergeHandlerTables } from "./host/command-host.ts";
 import { setDiagnosticsSink } from "./host/diagnostics.ts";
 import type { Domain } from "./host/domain.ts";
 import { composeLessons } from "./teach/compose.ts";
+import { composeDecks } from "./teach/deck/compose.ts";
 import { composeSlides } from "./teach/slides/compose.ts";
 import { loadUpdateClient } from "./updates/load-update-client.ts";
 import { updateCommands } from "./updates/update-commands.ts";
 import { UpdateDriver } from "./updates/update-driver.ts";
 import { createUpdateState } from "./updates/update-state.ts";
+import type { DeckDocStore } from "./windows/deck-docs.ts";
 
-export function composeApp(inputs: CoreInputs & { documentWorker?: SpawnWorker }) {
+export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; documentWorker?: SpawnWorker }) {
   const domains: Domain[] = [];
   const beforeSignOut: SignOutHook[] = [];
   function join<Joined extends Domain>(domain: Joined) {
@@ -87,13 +89,16 @@ export function composeApp(inputs: CoreInputs & { documentWorker?: SpawnWorker }
   }
   join({ commands: [projectCommands({ core, stopProject, resumeWork: sources.resumeWork })] });
 
-  const { assets } = join(composeExports({ core, examServices: exams.services }));
+  const { assets, registry } = join(composeExports({ core, examServices: exams.services }));
 
   join(composeResearch({ core, documents: sources.documents }));
 
-  join(composeLessons(artifactNeeds));
+  const lessons = join(composeLessons(artifactNeeds));
 
-  join(composeSlides({ core, assets }));
+  const { checker, templates } = join(composeSlides({ core, assets }));
+
+  const deckNeeds = { assets, registry, checker, templates, docs: inputs.deckDocs, signOutState };
+  join(composeDecks({ ...artifactNeeds, ...deckNeeds, lessonServices: lessons.services }));
 
   const updateState = createUpdateState({
     appVersion: core.appVersion,

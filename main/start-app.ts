@@ -87,7 +87,9 @@ export async function startApp(
     isFullScreen: () => window?.isFullScreen() ?? false,
     showAppMenu: (at) => window?.popUpMenu(menu, at),
   };
+  const deckDocs = DeckDocStore();
   const app = composeApp({
+    deckDocs,
     paths: AppPaths(userData),
     encryption: desktop.encryption,
     emit: sendChange(currentWindow),
@@ -121,7 +123,7 @@ export async function startApp(
   window = await MainWindow({
     open: (options) => desktop.openWindow({ ...options, answer: answerCommands(app.handlers), quit }),
     files: desktop.files,
-    deckDocs: DeckDocStore(),
+    deckDocs,
     saved: readAppState(appStateFile).window ?? undefined,
     onSave: saveWindowBounds(appStateFile),
     onFullScreen: () => core.emit("window"),

@@ -9,7 +9,7 @@ import { type AiClient, aiToken } from "../ai/client.ts";
 import type { Connectivity } from "../ai/connectivity.ts";
 import type { JobKit } from "../ai/job-kit.ts";
 import type { CallStep } from "../ai/jobs/call-once.ts";
-import { type LiveJob, pickJobNonce } from "../ai/jobs/live-job.ts";
+import { type JobStart, type LiveJob, pickJobNonce } from "../ai/jobs/live-job.ts";
 import type { AppCore } from "../host/app-core.ts";
 import { CodedError } from "../host/coded-error.ts";
 import { recordDiag } from "../host/diagnostics.ts";
@@ -70,23 +70,31 @@ export async function estimateSteps(
   return reply.data;
 }
 
+export function checkOnline({ connectivity }: Pick<JobNeeds, "connectivity">) {
+  if (!connectivity.online()) throw new CodedError("CONNECTION_FAILED");
+}
+
+interface JobChoice extends Pick<JobStart, "jobKind" | "regenerate" | "asLastJob"> {
+  retry?: boolean;
+}
+
 /** Answers at once, while `work` goes on in the background. It resolves to null when the job has done all it should. */
 export function launchJob(
   { core, connectivity, kit }: JobNeeds,
   { id: artifactId, projectId, kind, lastJob }: LoadedVersion["artifact"],
-  { jobKind, regenerate, retry = false }: { jobKind: string; regenerate: boolean; retry?: boolean },
+  { jobKind, regenerate, retry = false, asLastJob = true }: JobChoice,
   work: (run: JobRun) => Promise<JobStop | null>,
 ) {
   if (kit.runningFor(artifactId)) throw new CodedError("JOB_RUNNING");
-  if (!connectivity.online()) throw new CodedError("CONNECTION_FAILED");
+  checkOnline({ connectivity });
   const token = aiToken(core);
   const { id: jobId } = insertJob(
     core.store.db(),
     { projectId, kind: jobKind, artifactKind: kind },
     teacherActor(core),
   );
-  const nonce = pickJobNonce({ jobId, regenerate, retry, last: lastJob });
-  const job = kit.begin({ jobId, artifactId, projectId, kind, jobKind, regenerate, nonce });
+  const nonce = pickJobNonce({ jobId, regenerate, retry, last: asLastJob ? lastJob : null });
+  const job = kit.begin({ jobId, artifactId, projectId, kind, jobKind, regenerate, nonce, asLastJob });
 
   const run: JobRun = {
     job,

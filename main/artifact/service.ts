@@ -52,6 +52,8 @@ export interface ArtifactRules<Kind extends ArtifactKind, Report extends AnyRepo
   isEmpty(model: ArtifactModels[Kind]): boolean;
   /** What an acknowledgement of this violation must carry. */
   ackFingerprint(violation: Report["violations"][number], model: ArtifactModels[Kind]): string | null | undefined;
+  /** A job works on it that is not recorded as its last one. */
+  isBusy?(artifactId: string): boolean;
 }
 
 /** What a job hands over with its result. */
@@ -88,7 +90,7 @@ export function ArtifactService<Kind extends ArtifactKind, Report extends AnyRep
   function loadEditable(ref: VersionRef | EditRef) {
     const loaded = load(ref.artifactId, ref.versionId);
     checkWritable(loaded, ref);
-    if (hasLiveJob(core, loaded.artifact)) throw new CodedError("JOB_RUNNING");
+    if (hasLiveJob(core, loaded.artifact) || rules.isBusy?.(ref.artifactId)) throw new CodedError("JOB_RUNNING");
     return loaded;
   }
 

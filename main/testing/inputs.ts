@@ -4,6 +4,7 @@ import type { CoreInputs } from "../host/app-core.ts";
 import type { AppPaths } from "../host/app-paths.ts";
 import type { OsEncryption } from "../host/secrets.ts";
 import type { ShellServices } from "../host/shell-services.ts";
+import { DeckDocStore } from "../windows/deck-docs.ts";
 
 /** Unreadable at a glance, and nothing more. */
 export const testEncryption: OsEncryption = {
@@ -12,8 +13,9 @@ export const testEncryption: OsEncryption = {
   decrypt: (bytes) => Buffer.from(bytes.map((byte) => byte ^ 255)).toString(),
 };
 
-export const testInputs = (paths: AppPaths): CoreInputs => ({
+export const testInputs = (paths: AppPaths): CoreInputs & { deckDocs: DeckDocStore } => ({
   paths,
+  deckDocs: DeckDocStore(),
   encryption: testEncryption,
   emit: () => {},
   emitStream: () => {},

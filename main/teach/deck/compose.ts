@@ -1,0 +1,26 @@
+/** How decks join the application, and with them bundles and the export of plans and decks. */
+import { BUNDLE_COMMANDS, TEACH_EXPORT_COMMANDS } from "#core/teach/commands.ts";
+import { DECK_COMMANDS, DECK_EDIT_COMMANDS, DECK_JOB_COMMANDS } from "#core/teach/deck-commands.ts";
+import { onDemand } from "../../host/on-demand.ts";
+import { LiveDeckEdits } from "./live-edits.ts";
+import { DeckEditProposals } from "./proposals.ts";
+import type { DeckWiringNeeds, LessonServices } from "./wiring.ts";
+
+const CONTRACT = {
+  ...DECK_COMMANDS,
+  ...DECK_JOB_COMMANDS,
+  ...DECK_EDIT_COMMANDS,
+  ...TEACH_EXPORT_COMMANDS,
+  ...BUNDLE_COMMANDS,
+};
+
+/** `liveEdits` is the side of the conversations on which deck edits answer. */
+export function composeDecks(needs: DeckWiringNeeds & { lessonServices: () => Promise<LessonServices> }) {
+  const proposals = DeckEditProposals();
+  const liveEdits = LiveDeckEdits({ ...needs, proposals });
+  const domain = onDemand(CONTRACT, async () => {
+    const { wireDeckServices } = await import("./wiring.ts");
+    return wireDeckServices({ ...needs, ...(await needs.lessonServices()), proposals, liveEdits });
+  });
+  return { ...domain, liveEdits, beforeSignOut: proposals.clear };
+}
