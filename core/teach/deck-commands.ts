@@ -99,6 +99,8 @@ export const DECK_JOB_COMMANDS = {
 export const DeckEditTarget = z.strictObject({ ...editFields, viTri: SlidePosition });
 export type DeckEditTarget = z.infer<typeof DeckEditTarget>;
 
+export const DECK_EDIT_TEXT_MAX = 2000;
+
 export const DECK_EDIT_COMMANDS = {
   /** Answers at once; the assistant's reply and its proposal follow as the stream events of `callId`. */
   editDeck: {
@@ -106,7 +108,7 @@ export const DECK_EDIT_COMMANDS = {
       /** Null: a new conversation. */
       conversationId: PositiveInt.nullable(),
       projectId: Uuid,
-      text: TrimmedText(2000),
+      text: TrimmedText(DECK_EDIT_TEXT_MAX),
       deck: DeckEditTarget,
       /** A figure from an answer of the assistant, to place in the slide. */
       hinh: Figure.optional(),

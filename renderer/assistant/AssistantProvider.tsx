@@ -1,15 +1,32 @@
-import type { ReactNode } from "react";
-import type { Session, UsageView } from "#core/app/session.ts";
-import type { SettingsView } from "#core/app/settings.ts";
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useReducer, useState } from "react";
+import { Assistant, type AssistantInputs } from "./state/assistant.ts";
+import {
+  AssistantContext,
+  AssistantRenewal,
+  ChatSlotContext,
+  FocusTokenContext,
+  ScreenContextPublisher,
+} from "./store.ts";
 
 /** Holds the assistant's state for as long as the workspace is open. */
-export const AssistantProvider = ({
-  children,
-}: {
-  session: Session;
-  usage: UsageView | null;
-  settings: SettingsView;
-  /** The panel beside a document was opened or closed. */
-  onPanelChange: (open: boolean) => void;
-  children: ReactNode;
-}) => children;
+export function AssistantProvider({ children, ...inputs }: AssistantInputs & { children: ReactNode }) {
+  const begin = () => ({ assistant: Assistant(inputs), servedFocusToken: { current: 0 } });
+  const [{ assistant, servedFocusToken }, renew] = useReducer(begin, null, begin);
+  useLayoutEffect(() => assistant.follow(inputs));
+  useEffect(() => assistant.listen(), [assistant]);
+
+  const [slot, setSlot] = useState<HTMLElement | null>(null);
+  const chatSlot = useMemo(() => ({ slot, setSlot }), [slot]);
+
+  return (
+    <AssistantContext value={assistant}>
+      <ScreenContextPublisher value={assistant.publish}>
+        <FocusTokenContext value={servedFocusToken}>
+          <ChatSlotContext value={chatSlot}>
+            <AssistantRenewal value={renew}>{children}</AssistantRenewal>
+          </ChatSlotContext>
+        </FocusTokenContext>
+      </ScreenContextPublisher>
+    </AssistantContext>
+  );
+}

@@ -2,84 +2,83 @@
  * How the rest of the interface speaks with the assistant: it drives it through the store, tells it what is on screen,
  * and carries out what its answers offer.
  */
-import { createContext, useContext } from "react";
-import type { ActionCard } from "#core/assistant/action-card.ts";
-import type { ContextItem } from "#core/assistant/context.ts";
-import type { ConversationView } from "#core/assistant/conversation.ts";
-import type { CardCommand } from "#core/assistant/input.ts";
+import { createContext, type RefObject, useContext, useLayoutEffect, useSyncExternalStore } from "react";
+import type { ExamPrefillCard, TeachPrefillCard } from "#core/assistant/prefill-card.ts";
 import type { AssistantScreen } from "#core/base/screen-route.ts";
 import type { Level } from "#core/base/vocabularies.ts";
-import type { CommandInput } from "#core/commands.ts";
-import type { DeckEditTarget } from "#core/teach/deck-commands.ts";
+import type { AssistantOperations } from "./state/assistant.ts";
+import type { AssistantState, ScreenContext } from "./state/state.ts";
 
-/** What a screen tells the assistant about itself. */
-export type ScreenContext = {
-  /** Research reports speak as "project". */
-  screen: AssistantScreen;
-  projectId: string | null;
-  project: {
-    id: string;
-    name: string;
-    aiOff: boolean;
-    archived: boolean;
-    level?: Level;
-    /** At least one document of the project has been read. */
-    documents?: boolean;
-  } | null;
-  items: ContextItem[];
-  /** What answers may offer on this screen. */
-  commands: CardCommand[];
-  /** The last crumb of the top bar, where it is not the screen's usual one. */
-  crumb?: string;
-  /** The slide that an edit by the assistant may change. */
-  deck?: DeckEditTarget | null;
-};
+export type { PanelState, ScreenContext } from "./state/state.ts";
 
-export type PanelState = "collapsed" | "open" | "expanded";
+export type AssistantStore = AssistantState & AssistantOperations;
 
-export type AssistantStore = {
-  /** What the current screen published last. */
-  screen: ScreenContext | null;
-  /** The conversation that is shown. */
-  detail: ConversationView | null;
-  panel: PanelState;
-  setPanel(state: PanelState): void;
-  /** Puts the cursor into the composer, once. */
-  requestFocus(): void;
-  /** Makes a conversation current in a project, or on the home screen (null). Without one, the next question starts it. */
-  showConversation(projectId: string | null, conversationId: number | null): void;
-  /** Tells of a started job in its project's conversation; with `here`, in the one on screen. */
-  noteJob(
-    job: Omit<CommandInput<"noteJobInChat">, "conversationId" | "route">,
-    options?: { here?: boolean },
-  ): Promise<void> | void;
-};
+/** `read` gives the same record until something changes. */
+export type AssistantSource = { read(): AssistantStore; subscribe(listener: () => void): () => void };
 
-export const AssistantContext = createContext<AssistantStore | null>(null);
+export const AssistantContext = createContext<AssistantSource | null>(null);
+export const ScreenContextPublisher = createContext<((context: ScreenContext | null) => void) | null>(null);
+/** The last request for the focus that a composer has served. */
+export const FocusTokenContext = createContext<RefObject<number> | null>(null);
+/** The end of the conversation log, where a screen may place something of its own. */
+export const ChatSlotContext = createContext<{ slot: HTMLElement | null; setSlot(slot: HTMLElement | null): void }>({
+  slot: null,
+  setSlot() {},
+});
+export const AssistantRenewal = createContext(() => {});
 
-/** Null where there is no assistant: whatever would lead to it is then not offered. */
-export const useAssistant = () => useContext(AssistantContext);
+function provided<Value>(value: Value | null) {
+  if (value === null) throw new Error("useAssistant ngoài AssistantProvider");
+  return value;
+}
 
-export const useNoteJob = (): AssistantStore["noteJob"] => useAssistant()?.noteJob ?? (() => {});
-
-/** The end of the conversation log, where a screen may place something of its own; null while no log is shown. */
-export const useChatSlot = (): HTMLElement | null => null;
+/**
+ * The store changes with every key that is typed and every word that arrives. Whatever is dear to draw selects the
+ * member that it needs, and is drawn again only when that one changes; the operations never do.
+ */
+export function useAssistant(): AssistantStore;
+export function useAssistant<Part>(select: (store: AssistantStore) => Part): Part;
+export function useAssistant(select = (store: AssistantStore): unknown => store) {
+  const { read, subscribe } = provided(useContext(AssistantContext));
+  return useSyncExternalStore(subscribe, () => select(read()));
+}
 
 /** The assistant knows what the screen last published, for as long as the screen is shown. */
-export function usePublishScreenContext(_context: ScreenContext, _skip = false) {}
+export function usePublishScreenContext(context: ScreenContext, skip = false) {
+  const publish = provided(useContext(ScreenContextPublisher));
+  const text = JSON.stringify(context);
+  useLayoutEffect(() => {
+    if (skip) return;
+    publish(JSON.parse(text));
+    return () => publish(null);
+  }, [publish, text, skip]);
+}
 
-type Card<Command extends CardCommand> = Extract<ActionCard, { command: Command }>;
-type SetupCard = Card<"prefill_setup">;
-export type TeachCard = Exclude<SetupCard, { kind: "exam" }>;
+const noteNothing: AssistantStore["noteJob"] = async () => {};
+export const useNoteJob = () => useContext(AssistantContext)?.read().noteJob ?? noteNothing;
+
+const noSubscription = () => () => {};
+/** Null where there is no assistant. */
+export function useAssistantPanelState() {
+  const source = useContext(AssistantContext);
+  return useSyncExternalStore(source?.subscribe ?? noSubscription, () => source?.read().panel ?? null);
+}
+
+/** Makes the assistant forget all that it holds: answers, draft and passages. */
+export const useRenewAssistant = () => useContext(AssistantRenewal);
+
+export const useServedFocusToken = () => provided(useContext(FocusTokenContext));
+export const useChatSlot = () => useContext(ChatSlotContext).slot;
+export const useChatSlotSetter = () => useContext(ChatSlotContext).setSlot;
 
 /** What the buttons in an answer do outside the conversation. */
 export type AssistantActions = {
   openScreen(target: AssistantScreen, projectId?: string): void;
   createProject(prefill: { level: Level; name: string }): void;
   /** Both resolve to true when the work was created. */
-  prefillSetup(prefill: Extract<SetupCard, { kind: "exam" }>["prefill"]): Promise<boolean>;
-  prefillTeach(card: TeachCard, asked: string): Promise<boolean>;
-  openTool(tool: "exam" | "lesson" | "deck", projectId: string): void;
+  prefillSetup(prefill: ExamPrefillCard["prefill"]): Promise<boolean>;
+  prefillTeach(card: TeachPrefillCard, asked?: string): Promise<boolean>;
+  openTool(tool: "exam" | "lesson" | "deck", projectId: string | null): void;
 };
 
 export const AssistantActionsContext = createContext<AssistantActions | null>(null);

@@ -1,17 +1,20 @@
 import "./Menu.css";
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 
-export type MenuItem = { id: string; label: ReactNode; onSelect: () => void; disabled?: boolean };
+/** With `checked` it is one of several choices. */
+export type MenuItem = { id: string; label: ReactNode; onSelect: () => void; disabled?: boolean; checked?: boolean };
 
 /** A button that opens a list of actions. `label` is what the button shows, `accessibleLabel` what it is called. */
 export function Menu({
   label,
   accessibleLabel,
+  listLabel = accessibleLabel,
   items,
   disabled = false,
 }: {
   label: ReactNode;
   accessibleLabel: string;
+  listLabel?: string;
   items: readonly MenuItem[];
   disabled?: boolean;
 }) {
@@ -23,7 +26,8 @@ export function Menu({
   useLayoutEffect(() => {
     if (!open) return;
     showAboveAll(list.current!);
-    (enabledItems(list.current!)[0] ?? list.current!).focus();
+    const enabled = enabledItems(list.current!);
+    (enabled.find((item) => item.getAttribute("aria-checked") === "true") ?? enabled[0] ?? list.current!).focus();
     const closeFromOutside = (event: MouseEvent) => {
       if (!root.current!.contains(event.target as Node)) setOpen(false);
     };
@@ -92,7 +96,7 @@ export function Menu({
           ref={list}
           role="menu"
           className="ui-menu__list"
-          aria-label={accessibleLabel}
+          aria-label={listLabel}
           tabIndex={-1}
           onKeyDown={handleKey}
         >
@@ -100,7 +104,9 @@ export function Menu({
             <button
               key={item.id}
               type="button"
-              role="menuitem"
+              {...(item.checked === undefined
+                ? { role: "menuitem" }
+                : { role: "menuitemradio", "aria-checked": item.checked })}
               className="ui-menu__item"
               tabIndex={-1}
               disabled={item.disabled}

@@ -4,7 +4,15 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Session, UsageView } from "#core/app/session.ts";
 import type { ConversationRow } from "#core/assistant/conversation.ts";
-import { AssistantContext, type AssistantStore, type PanelState } from "../assistant/store.ts";
+import { Assistant } from "../assistant/state/assistant.ts";
+import {
+  AssistantContext,
+  type AssistantStore,
+  FocusTokenContext,
+  type PanelState,
+  ScreenContextPublisher,
+} from "../assistant/store.ts";
+import { fakeAssistantInputs } from "../testing/assistant.tsx";
 import { installFakeBridge } from "../testing/fake-bridge.ts";
 import { fakeProject, fakeSession, projectHandlers } from "../testing/fake-projects.ts";
 import { fakeMachine } from "../testing/fake-settings.ts";
@@ -47,41 +55,30 @@ function openShell({
   const bridge = installFakeBridge({
     ...fakeMachine(() => {}).handlers,
     ...projectHandlers([structuredClone(project)], () => {}),
-    listRecentConversations: () => ({ rows: [] }),
   });
   const store: AssistantStore = {
-    screen: null,
-    detail: null,
-    panel: "collapsed",
+    ...Assistant(fakeAssistantInputs).read(),
     setPanel: vi.fn(),
     requestFocus: vi.fn(),
     showConversation: vi.fn(),
-    noteJob: vi.fn(),
     ...assistant,
   };
+  const ignore = () => {};
+  const source = { read: () => store, subscribe: () => ignore };
   const shell = (newUsage: UsageView | null) => (
     <SessionContext value={session}>
-      <AssistantContext value={assistant ? store : null}>
-        <AppShell session={session} usage={newUsage} />
+      <AssistantContext value={source}>
+        <ScreenContextPublisher value={ignore}>
+          <FocusTokenContext value={{ current: 0 }}>
+            <AppShell session={session} usage={newUsage} />
+          </FocusTokenContext>
+        </ScreenContextPublisher>
       </AssistantContext>
     </SessionContext>
   );
   const view = render(shell(usage));
   return { bridge, store, showUsage: (newUsage: UsageView) => view.rerender(shell(newUsage)) };
 }
-
-test("without an assistant and a tour nothing is offered that would lead to them", async () => {
-  openShell({ hash: "#/projects" });
-  await screen.findByRole("list", { name: "Danh sách dự án" });
-  const rail = screen.getByRole("complementary");
-  expect([...rail.querySelectorAll("button")].map((button) => button.ariaLabel ?? button.textContent)).toEqual([
-    "Trang chủ",
-    "Dự án",
-    "Cài đặt",
-  ]);
-  fireEvent.keyDown(window, { key: "j", ctrlKey: true });
-  expect(location.hash).toBe("#/projects");
-});
 
 const ctrlJ = { key: "j", ctrlKey: true };
 const cmdJ = { key: "j", metaKey: true };
@@ -105,7 +102,7 @@ test.each<
 });
 
 test("the assistant's shortcut waits until a dialog is closed", async () => {
-  const { store } = openShell({ hash: "#/projects", assistant: {} });
+  const { store } = openShell({ hash: "#/projects" });
   await userEvent.click(screen.getByRole("button", { name: "Tạo dự án" }));
   fireEvent.keyDown(window, ctrlJ);
   expect(store.requestFocus).not.toHaveBeenCalled();
@@ -122,7 +119,7 @@ const conversation = (id: number, changes: Partial<ConversationRow>): Conversati
 });
 
 test("a recent conversation opens where it was held", async () => {
-  const { bridge, store } = openShell({ hash: "#/settings", assistant: {} });
+  const { bridge, store } = openShell({ hash: "#/settings" });
   expect(screen.queryByText("Gần đây")).toBeNull();
   bridge.handlers.listRecentConversations = () => ({
     rows: [

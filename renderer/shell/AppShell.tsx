@@ -8,7 +8,7 @@ import { OnboardingNotice } from "../screens/onboarding/OnboardingNotice.tsx";
 import { useRoute } from "./navigation.ts";
 import { useOnboarding } from "./onboarding.ts";
 import { Rail } from "./Rail.tsx";
-import { dockedScreens, screenKey } from "./routes.ts";
+import { dockedScreens, type Route, screenKey } from "./routes.ts";
 import { ScreenGuard } from "./ScreenGuard.tsx";
 import { ShellBanners } from "./ShellBanners.tsx";
 import { screenTable } from "./screen-table.ts";
@@ -20,7 +20,7 @@ import { useShellActions } from "./use-shell-actions.tsx";
 /** Everything between the window and the current screen. */
 export function AppShell({ session, usage }: { session: Session; usage: UsageView | null }) {
   const route = useRoute();
-  const assistant = useAssistant();
+  const panel = useAssistant((store) => store.panel);
   const { tour } = useOnboarding();
   const { actions, dialogs } = useShellActions();
   /** Whether the teacher called up the rail beside a document. */
@@ -29,7 +29,7 @@ export function AppShell({ session, usage }: { session: Session; usage: UsageVie
 
   const docked = dockedScreens.has(route.screen);
   const hasRail = !docked || railCalled || tour !== null;
-  const screenHidden = docked && assistant?.panel === "expanded";
+  const screenHidden = docked && panel === "expanded";
   const Screen = screenTable[route.screen];
 
   return (
@@ -44,15 +44,7 @@ export function AppShell({ session, usage }: { session: Session; usage: UsageVie
       >
         {hasRail && <Rail route={route} session={session} onHide={docked ? () => setRailCalled(false) : undefined} />}
         <div className="lx-shell__work">
-          {docked && (
-            <TopBar
-              route={route}
-              session={session}
-              project={assistant?.screen?.project ?? null}
-              withMenu={!hasRail}
-              crumb={assistant?.screen?.crumb}
-            />
-          )}
+          {docked && <PublishedTopBar route={route} session={session} withMenu={!hasRail} />}
           <div className="lx-shell__sheet">
             <OnboardingNotice />
             <ShellBanners route={route} session={session} usage={usage} />
@@ -77,4 +69,10 @@ export function AppShell({ session, usage }: { session: Session; usage: UsageVie
       {dialogs}
     </AssistantActionsContext>
   );
+}
+
+/** Names what the screen has published. On its own, so that newer facts do not draw the screen a second time. */
+function PublishedTopBar(bar: { route: Route; session: Session; withMenu: boolean }) {
+  const context = useAssistant((store) => store.screen);
+  return <TopBar {...bar} project={context?.project ?? null} crumb={context?.crumb} />;
 }

@@ -17,13 +17,14 @@ import { dockedScreens, type Route } from "./routes.ts";
 /** The left column of the window. `onHide` is given where it was called up beside a document. */
 export function Rail({ route, session, onHide }: { route: Route; session: Session; onHide?: () => void }) {
   const { screen } = route;
-  const assistant = useAssistant();
+  const showConversation = useAssistant((store) => store.showConversation);
+  const requestFocus = useAssistant((store) => store.requestFocus);
   const inProjects = screen === "projects" || screen === "project" || dockedScreens.has(screen);
 
   function startChat() {
     navigate({ screen: "home", params: {} });
-    assistant?.showConversation(null, null);
-    assistant?.requestFocus();
+    showConversation(null, null);
+    requestFocus();
   }
 
   return (
@@ -42,16 +43,14 @@ export function Rail({ route, session, onHide }: { route: Route; session: Sessio
         </div>
       </div>
       <nav className="lx-rail__nav" aria-label="Điều hướng chính">
-        {assistant && (
-          <Button
-            variant="ghost"
-            leftIcon="chat-new"
-            aria-current={screen === "home" ? "page" : undefined}
-            onClick={startChat}
-          >
-            Đoạn chat mới
-          </Button>
-        )}
+        <Button
+          variant="ghost"
+          leftIcon="chat-new"
+          aria-current={screen === "home" ? "page" : undefined}
+          onClick={startChat}
+        >
+          Đoạn chat mới
+        </Button>
         <Button
           variant="ghost"
           leftIcon="folder"
@@ -61,7 +60,7 @@ export function Rail({ route, session, onHide }: { route: Route; session: Sessio
           {screenLabels.projects}
         </Button>
       </nav>
-      {assistant && <RecentConversations route={route} assistant={assistant} />}
+      <RecentConversations route={route} />
       <RailFoot screen={screen} session={session} />
     </aside>
   );

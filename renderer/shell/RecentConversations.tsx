@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { ConversationRow } from "#core/assistant/conversation.ts";
-import type { AssistantStore } from "../assistant/store.ts";
+import { useAssistant } from "../assistant/store.ts";
 import { classes } from "../kit/classes.ts";
 import { IconButton } from "../kit/IconButton.tsx";
 import { type Chat, chatTitle, DeleteConversationDialog } from "../screens/workspace/DeleteConversationDialog.tsx";
@@ -11,7 +11,10 @@ import { useCommandQuery } from "./use-command-query.ts";
 export const railRecentCount = 8;
 
 /** The conversations held last, wherever that was. A click returns to that place. */
-export function RecentConversations({ route, assistant }: { route: Route; assistant: AssistantStore }) {
+export function RecentConversations({ route }: { route: Route }) {
+  const shownId = useAssistant((store) => store.detail?.conversation.id);
+  const showConversation = useAssistant((store) => store.showConversation);
+  const setPanel = useAssistant((store) => store.setPanel);
   const { data } = useCommandQuery(
     "listRecentConversations",
     { limit: railRecentCount },
@@ -21,14 +24,14 @@ export function RecentConversations({ route, assistant }: { route: Route; assist
 
   // A project's own page shows no conversation, although the assistant has one at hand.
   const showsChat = route.screen !== "project" || route.params.chat === "1";
-  const currentId = showsChat ? assistant.detail?.conversation.id : undefined;
+  const currentId = showsChat ? shownId : undefined;
 
   function open({ id, projectId, route: stored }: ConversationRow) {
     const target: Route =
       projectId === null ? { screen: "home", params: {} } : openRouteForConversation(stored ?? null, projectId);
     navigate(target);
-    assistant.showConversation(projectId, id);
-    if (!composerScreens.has(target.screen) && assistant.panel !== "open") assistant.setPanel("open");
+    showConversation(projectId, id);
+    if (!composerScreens.has(target.screen)) setPanel("open");
   }
 
   if (!data?.rows.length && !toDelete) return null;

@@ -6,15 +6,17 @@ import { composerScreens, dockedScreens, type Route } from "./routes.ts";
 
 /** Ctrl+J, on a Mac ⌘J: leads to the assistant from every screen, and puts its panel away again. */
 export function useAssistantShortcut(route: Route, platform: Platform) {
-  const assistant = useAssistant();
+  const panel = useAssistant((store) => store.panel);
+  const setPanel = useAssistant((store) => store.setPanel);
+  const requestFocus = useAssistant((store) => store.requestFocus);
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!assistant || !isShortcut(event, platform) || document.querySelector('[aria-modal="true"]')) return;
+    if (!isShortcut(event, platform) || document.querySelector('[aria-modal="true"]')) return;
     event.preventDefault();
-    if (dockedScreens.has(route.screen) && assistant.panel !== "collapsed") return assistant.setPanel("collapsed");
-    if (dockedScreens.has(route.screen)) assistant.setPanel("open");
+    if (dockedScreens.has(route.screen) && panel !== "collapsed") return setPanel("collapsed");
+    if (dockedScreens.has(route.screen)) setPanel("open");
     else if (!composerScreens.has(route.screen)) navigate({ screen: "home", params: {} });
-    assistant.requestFocus();
+    requestFocus();
   });
   useEffect(() => {
     const listener = (event: KeyboardEvent) => handleKey(event);

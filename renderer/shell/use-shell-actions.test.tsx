@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { act, cleanup, render } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import type { AssistantActions, TeachCard } from "../assistant/store.ts";
+import type { TeachPrefillCard } from "#core/assistant/prefill-card.ts";
+import type { AssistantActions } from "../assistant/store.ts";
 import type { NewTeachDialog } from "../teach/NewTeachDialog.tsx";
 import { installFakeBridge, refusal } from "../testing/fake-bridge.ts";
 import { useShellActions } from "./use-shell-actions.tsx";
@@ -36,7 +37,7 @@ function openActions() {
   return { actions: take.mock.lastCall![0], dialogShown: () => queryByRole("dialog") !== null };
 }
 
-const card: TeachCard = {
+const card: TeachPrefillCard = {
   command: "prefill_setup",
   label: "Soạn slide",
   kind: "deck",

@@ -1,8 +1,9 @@
 /** Carries out what the assistant's answers offer, and holds the dialogs that this opens. */
 import { useState } from "react";
+import { teachPrefillFields } from "#core/assistant/prefill-card.ts";
 import type { Level } from "#core/base/vocabularies.ts";
 import type { AssistantActions } from "../assistant/store.ts";
-import { cleanNote, teachPrefillFields } from "../assistant/teach-card.ts";
+import { cleanWishText } from "../assistant/use-wish-rewrite.ts";
 import { CreateExamDialog } from "../screens/exam/CreateExamDialog.tsx";
 import { QuickStartJob, type QuickStartRequest } from "../screens/jobs/QuickStartJob.tsx";
 import { CreateProjectDialog } from "../screens/projects/CreateProjectDialog.tsx";
@@ -16,7 +17,7 @@ type NewTeach = { projectId: string | null; prefill: NewTeachPrefill; startNow: 
 export function useShellActions() {
   const [newProject, setNewProject] = useState<{ level: Level; name: string }>();
   const [newTeach, setNewTeach] = useState<NewTeach>();
-  const [newExam, setNewExam] = useState<{ projectId: string }>();
+  const [newExam, setNewExam] = useState<{ projectId: string | null }>();
   const [quickStart, setQuickStart] = useState<QuickStartRequest>();
 
   /** The same for the frame's whole life. */
@@ -37,7 +38,7 @@ export function useShellActions() {
       const { kind, scope } = card;
       const { mon, lop, tenBai, quiz } = card.prefill;
       const prefilled = teachPrefillFields(card);
-      const ghiChu = cleanNote(asked);
+      const ghiChu = cleanWishText(asked);
       if (kind === "bundle" || !scope) {
         const prefill = { kind, mon, lop, ...scope, tenBai, quiz, prefilled, ghiChu };
         setNewTeach({ projectId: null, prefill, startNow: true });

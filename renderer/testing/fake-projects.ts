@@ -81,6 +81,19 @@ export function projectHandlers(projects: ProjectRow[], announce: () => void): F
       return { rows, searched: inFilter.length, counts };
     },
     listRecentProjects: ({ limit }) => ({ rows: projects.slice(0, limit) }),
+    latestConversation: () => ({ conversation: null }),
+    listRecentConversations: () => ({ rows: [] }),
+    listExamSubjects: () => ({
+      subjects: [],
+      standards: {
+        code: "gdpt2018",
+        status: "missing",
+        version: null,
+        checksum: null,
+        filesChecked: 0,
+        checkedAt: null,
+      },
+    }),
     getProject: ({ id }) => ({ project: find(id), impact: { artifacts: 3, exportFiles: 1, activeJobs: 0 } }),
     openProject: ({ id }) => find(id),
     listProjectActivity: ({ id }) => ({

@@ -28,7 +28,7 @@ export const appTexts = {
     "Máy này đã có 5 báo lỗi hiển thị đang chờ xử lý. Thầy cô gửi thêm sau khi các báo lỗi đó được xử lý.",
 
   // The assistant, its document context and the AI tools of this machine
-  lockLine: "Chỉ gửi bản tóm tắt có cấu trúc, không gửi tệp gốc.",
+  lockLine: "Chỉ gửi phần chữ cần cho câu trả lời, không gửi tệp gốc.",
   documentsGroup: "Tài liệu kèm theo",
   fileAdded: "Đã nạp tệp vào dự án. Trợ lý dùng được tệp khi đọc xong.",
   documentChip: (name: string, passages: number, kilobytes: number) => `${name} · ${passages} đoạn · ${kilobytes} KB`,
@@ -45,7 +45,7 @@ export const appTexts = {
   conversationBusy: "Trợ lý đang trả lời tin trước. Chờ xong hoặc bấm Dừng.",
   cardUnavailable: "Lệnh này không chạy được ở đây: dự án không còn trên máy hoặc màn đang mở không có lệnh này.",
   conversationGone: "Cuộc trò chuyện này không còn trên máy.",
-  messageLength: (length: number, maximum: number) => `${length} / ${maximum} ký tự`,
+  messageLength: (length: string, maximum: string) => `${length} / ${maximum} ký tự`,
   aiUpstream: "Nhà cung cấp AI trả lỗi. Thầy cô thử gửi lại sau ít phút.",
   noAiSource: "Chưa thiết lập nguồn AI. Việc trên máy vẫn làm được.",
   noAiSourceLock: "Chưa thiết lập nguồn AI. Chọn ở mục Nguồn AI trong Cài đặt.",

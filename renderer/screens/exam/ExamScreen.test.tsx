@@ -10,6 +10,7 @@ import { choice, examSetup, matrixOf } from "#core/testing/exam.ts";
 import { useRoute } from "../../shell/navigation.ts";
 import { artifactRoute, formatRoute } from "../../shell/routes.ts";
 import { SessionContext } from "../../shell/session.ts";
+import { WithAssistant } from "../../testing/assistant.tsx";
 import { installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
 import { fakeExam, fakeJob } from "../../testing/fake-exam.ts";
 import { fakeSession } from "../../testing/fake-projects.ts";
@@ -34,6 +35,7 @@ function open(exam: ExamView, step?: string) {
     checks: EXPORT_CHECK_CODES.map((code) => ({ code, result: "pass", units: 1, codes: [], fields: [], diff: 0 })),
   });
   const bridge = installFakeBridge({
+    latestConversation: () => ({ conversation: null }),
     getExam: () => exam,
     saveExamSetup: () => exam,
     saveQuestion: () => exam,
@@ -54,6 +56,7 @@ function open(exam: ExamView, step?: string) {
     <SessionContext value={fakeSession}>
       <Screen />
     </SessionContext>,
+    { wrapper: WithAssistant },
   );
   return bridge;
 }

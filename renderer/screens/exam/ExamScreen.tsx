@@ -2,7 +2,7 @@
 import { type ReactNode, useState } from "react";
 import { SUBJECT_NAMES } from "#core/base/subjects.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { useAssistant, usePublishScreenContext } from "../../assistant/store.ts";
+import { useNoteJob, usePublishScreenContext } from "../../assistant/store.ts";
 import { VersionPill } from "../../document/checks.tsx";
 import { isGone, UnopenedEditor, useEditorFocus, VersionSelect, versionLine } from "../../document/editor.tsx";
 import { DocumentBar } from "../../kit/DocumentBar.tsx";
@@ -103,7 +103,7 @@ function ExamEditor({
   const { artifact, version, versions, model, job } = exam;
   const { platform } = useSession();
   const aiLock = useAiLock(examScreenTexts.offlineGenerate);
-  const assistant = useAssistant();
+  const noteJob = useNoteJob();
   const [request, setRequest] = useState<ExamJobRequest | null>(null);
   useJobDone(job, () => go({ step: "questions" }));
   const root = useEditorFocus(
@@ -124,7 +124,7 @@ function ExamEditor({
 
   function started(jobId: string, { verifyOnly, retry, regenerate }: ExamJobRequest) {
     const text = jobTitle("exam", { check: verifyOnly, retry, regenerate }, artifact.title);
-    assistant?.noteJob({ projectId: artifact.projectId, loai: "exam", artifactId: artifact.id, jobId, text });
+    noteJob({ projectId: artifact.projectId, loai: "exam", artifactId: artifact.id, jobId, text });
     setRequest(null);
     reload();
   }

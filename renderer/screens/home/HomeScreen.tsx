@@ -2,7 +2,7 @@ import "./HomeScreen.css";
 import { useState } from "react";
 import type { ProjectRow } from "#core/app/project.ts";
 import { homeScreenContext } from "../../assistant/screen-contexts.ts";
-import { useAssistantActions, usePublishScreenContext } from "../../assistant/store.ts";
+import { useAssistant, useAssistantActions, usePublishScreenContext } from "../../assistant/store.ts";
 import { Button } from "../../kit/Button.tsx";
 import { Pill } from "../../kit/Pill.tsx";
 import { dateLabel } from "../../shell/dates.ts";
@@ -30,7 +30,9 @@ export function HomeScreen() {
   const { data: store } = useCommandQuery("getStoreSummary", {}, { domains: ["projects"], skip: !noneRecent });
   const noneAtAll = noneRecent && store?.projects === 0;
   const onlyOthers = noneRecent && store !== undefined && !noneAtAll;
-  usePublishScreenContext(homeScreenContext({ recent }));
+  const usage = useAssistant((assistant) => assistant.usage);
+  const { data: curriculum } = useCommandQuery("listExamSubjects", {}, { domains: [] });
+  usePublishScreenContext(homeScreenContext({ recent, usage, curriculum, now: new Date() }));
 
   const createProject = (
     <Button leftIcon="plus" onClick={() => actions?.createProject({ level: "k12", name: "" })}>

@@ -4,6 +4,7 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { ProjectRow } from "#core/app/project.ts";
 import { navigate, useRoute } from "../../shell/navigation.ts";
+import { WithAssistant } from "../../testing/assistant.tsx";
 import { installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
 import { fakeProject, projectHandlers } from "../../testing/fake-projects.ts";
 import { ProjectsScreen } from "./ProjectsScreen.tsx";
@@ -19,7 +20,7 @@ async function openList(projects: ProjectRow[]) {
     bridge.handlers,
     projectHandlers(projects, () => bridge.emit("projects")),
   );
-  render(<Screen />);
+  render(<Screen />, { wrapper: WithAssistant });
   await waitFor(() => expect(screen.queryByText("Đang tải…")).toBeNull());
   const user = userEvent.setup();
   return {
@@ -111,7 +112,7 @@ test("a list that cannot be read offers another try; one that is there stays", a
     throw refusal("STORE_FAILED");
   };
   Object.assign(bridge.handlers, others, { listProjects: fail });
-  render(<Screen />);
+  render(<Screen />, { wrapper: WithAssistant });
   const retry = await screen.findByRole("button", { name: "Thử lại" });
   Object.assign(bridge.handlers, { listProjects });
   await userEvent.click(retry);

@@ -4,10 +4,10 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import type { Session } from "#core/app/session.ts";
 import type { Level } from "#core/base/vocabularies.ts";
-import { AssistantContext, type AssistantStore } from "../../assistant/store.ts";
 import { type Onboarding, OnboardingContext } from "../../shell/onboarding.ts";
 import { SessionContext } from "../../shell/session.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
+import { WithAssistant } from "../../testing/assistant.tsx";
 import { type FakeHandlers, installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
 import { fakeMachine } from "../../testing/fake-settings.ts";
 import { avatarMaxBytes } from "./choices.ts";
@@ -15,8 +15,6 @@ import { SettingsScreen } from "./SettingsScreen.tsx";
 import { TeachingProfilesRows } from "./TeachingProfilesRows.tsx";
 
 afterEach(cleanup);
-
-const assistant = {} as AssistantStore;
 
 /** Reads the session as the frame does. */
 function Frame() {
@@ -33,11 +31,7 @@ async function openSettings(tab: string, changes: FakeHandlers = {}, session: Pa
   const { machine, handlers } = fakeMachine(bridge.emit);
   Object.assign(bridge.handlers, handlers, changes);
   Object.assign(machine.session, session);
-  render(
-    <AssistantContext value={assistant}>
-      <Frame />
-    </AssistantContext>,
-  );
+  render(<Frame />, { wrapper: WithAssistant });
   const user = userEvent.setup();
   await user.click(await screen.findByRole("button", { name: tab }));
   return { bridge, machine, user };

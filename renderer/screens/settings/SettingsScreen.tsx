@@ -1,7 +1,7 @@
 import "./SettingsScreen.css";
 import { useId, useState } from "react";
 import { settingsScreenContext } from "../../assistant/screen-contexts.ts";
-import { useAssistant, usePublishScreenContext } from "../../assistant/store.ts";
+import { usePublishScreenContext } from "../../assistant/store.ts";
 import { Avatar } from "../../kit/Avatar.tsx";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
@@ -35,10 +35,8 @@ export function SettingsScreen() {
   const { settings, save } = useSettings(setFailure);
   const summary = useCommandQuery("getStoreSummary", {}, { domains: ["projects", "conversation"] });
   const { data: localAi } = useCommandQuery("detectLocalAi", {}, { domains: ["settings"] });
-  usePublishScreenContext(settingsScreenContext({ settings, session }));
+  usePublishScreenContext(settingsScreenContext({ settings }));
 
-  // What a part of the application answers for is offered as soon as that part is there.
-  const hasAssistant = useAssistant() !== null;
   const { id: tab, label } = settingsTabs.find(({ id }) => id === params.tab) ?? settingsTabs[0];
 
   return (
@@ -70,15 +68,13 @@ export function SettingsScreen() {
         {tab === "general" && (
           <>
             <ProfileGroup />
-            {hasAssistant && (
-              <AssistantGroup
-                settings={settings}
-                save={save}
-                summary={summary.data}
-                reloadSummary={summary.reload}
-                report={setFailure}
-              />
-            )}
+            <AssistantGroup
+              settings={settings}
+              save={save}
+              summary={summary.data}
+              reloadSummary={summary.reload}
+              report={setFailure}
+            />
             <UpdateSection />
           </>
         )}

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { isSignOutPhrase } from "#core/app/commands.ts";
 import type { StoreSummary } from "#core/app/session.ts";
+import { useRenewAssistant } from "../../assistant/store.ts";
 import { Button } from "../../kit/Button.tsx";
 import { Input } from "../../kit/Input.tsx";
 import { SettingsGroup, SettingsRow } from "../../kit/Settings.tsx";
@@ -19,6 +20,7 @@ export function SignOutGroup({
   report: (failure: string | null) => void;
   onSignedOut: () => void;
 }) {
+  const renewAssistant = useRenewAssistant();
   const [typed, setTyped] = useState("");
   const [running, setRunning] = useState(false);
 
@@ -30,6 +32,7 @@ export function SignOutGroup({
     if (!reply.ok) return report(errorMessage(reply.code, reply));
     forgetAllUnsavedWork();
     setTyped("");
+    renewAssistant();
     onSignedOut();
   }
 

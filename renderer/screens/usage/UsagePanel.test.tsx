@@ -3,6 +3,7 @@ import { cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
 import type { UsageView } from "#core/app/session.ts";
 import { SessionContext } from "../../shell/session.ts";
+import { WithAssistant } from "../../testing/assistant.tsx";
 import { installFakeBridge } from "../../testing/fake-bridge.ts";
 import { fakeSession } from "../../testing/fake-projects.ts";
 import { fakeMachine, fakeMonth } from "../../testing/fake-settings.ts";
@@ -19,6 +20,7 @@ async function show(view: Partial<UsageView>, refreshed: boolean | Promise<boole
     <SessionContext value={fakeSession}>
       <UsagePanel />
     </SessionContext>,
+    { wrapper: WithAssistant },
   );
   return { bridge, container };
 }

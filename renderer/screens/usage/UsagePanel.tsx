@@ -38,7 +38,7 @@ export function UsagePanel({ screenContext = false }: { screenContext?: boolean 
   const session = useSession();
   const { data: view = emptyUsageView } = useCommandQuery("getUsage", {}, { domains: ["usage"] });
   const refreshing = useRefreshedOnce();
-  usePublishScreenContext(usageScreenContext({ usage: view, session }), !screenContext);
+  usePublishScreenContext(usageScreenContext({ usage: view }), !screenContext);
 
   const { usage, fetchedAt, stale } = view;
   return (

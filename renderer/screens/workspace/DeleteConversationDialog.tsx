@@ -28,7 +28,7 @@ export function DeleteConversationDialog({
     const reply = await callCommand("deleteConversation", { id: chat.id });
     setBusy(false);
     if (!reply.ok) return setError(errorMessage(reply.code, reply));
-    if (assistant?.detail?.conversation.id === chat.id) assistant.showConversation(chat.projectId, null);
+    if (assistant.detail?.conversation.id === chat.id) assistant.showConversation(chat.projectId, null);
     onDone();
   }
 

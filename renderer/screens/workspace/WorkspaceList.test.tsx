@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, render, screen, within } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
+import { WithAssistant } from "../../testing/assistant.tsx";
 import { installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
 import { fakeProject, projectHandlers } from "../../testing/fake-projects.ts";
 import { workspaceEmptyTexts } from "./items.ts";
@@ -34,7 +35,9 @@ test("pins stand on top, the rest newest first; a list that fails hides no other
       throw refusal("STORE_FAILED");
     },
   });
-  render(<WorkspaceList project={project} pinnedKeys={["chat:9", "chat:1"]} onPin={() => {}} />);
+  render(<WorkspaceList project={project} pinnedKeys={["chat:9", "chat:1"]} onPin={() => {}} />, {
+    wrapper: WithAssistant,
+  });
   await screen.findByRole("alert");
   await screen.findByRole("group", { name: "Đã ghim" });
   expect(titlesOf("Đã ghim")).toEqual(["Ghim"]);
@@ -44,7 +47,7 @@ test("pins stand on top, the rest newest first; a list that fails hides no other
 test("a project of another level is asked for no exams or lessons", async () => {
   const project = fakeProject(1, { level: "course", status: "active" });
   const bridge = installFakeBridge(projectHandlers([project], () => {}));
-  render(<WorkspaceList project={project} pinnedKeys={[]} onPin={() => {}} />);
+  render(<WorkspaceList project={project} pinnedKeys={[]} onPin={() => {}} />, { wrapper: WithAssistant });
   await screen.findByText(workspaceEmptyTexts.ask);
   expect(bridge.calls.map(({ command }) => command)).toEqual(["listResearch", "listConversations"]);
 });

@@ -39,7 +39,7 @@ export function WorkspaceList({
   const teach = useCommandQuery("listTeach", { projectId }, { domains: ["lessons"], skip: !isSchool });
   const reports = useCommandQuery("listResearch", { projectId }, { domains: ["projects"] });
   const chats = useCommandQuery("listConversations", { projectId }, { domains: ["conversation"] });
-  const assistant = useAssistant();
+  const showConversation = useAssistant((store) => store.showConversation);
   const [now] = useState(() => new Date());
   const [deleting, setDeleting] = useState<Chat | null>(null);
 
@@ -56,7 +56,7 @@ export function WorkspaceList({
   const recent = items.filter(({ key }) => !pinnedKeys.includes(key));
 
   function open({ chatId, route }: WorkspaceItem) {
-    if (chatId !== undefined) assistant?.showConversation(projectId, chatId);
+    if (chatId !== undefined) showConversation(projectId, chatId);
     navigate(route);
   }
 

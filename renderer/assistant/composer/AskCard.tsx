@@ -1,0 +1,91 @@
+import "./AskCard.css";
+import { type KeyboardEvent, useId } from "react";
+import { Button } from "../../kit/Button.tsx";
+import { IconButton } from "../../kit/IconButton.tsx";
+import { Icon } from "../../kit/icons.tsx";
+import { inPlace } from "../../kit/in-place.tsx";
+import { isComposingKey, repeatGuard } from "../../shell/key-guards.ts";
+import type { AskAnswer, AskQuestion } from "./use-ask-card.ts";
+
+const FREE_ANSWER_MAX = 300;
+
+/** One question of the assistant: answered by a click, a digit or the teacher's own words. */
+export function AskCard({
+  questions,
+  index,
+  onIndex,
+  onAnswer,
+  onClose,
+}: {
+  questions: AskQuestion[];
+  index: number;
+  onIndex: (index: number) => void;
+  onAnswer: (answer: AskAnswer) => void;
+  onClose: () => void;
+}) {
+  const titleId = useId();
+  const { cau, chon } = questions[index]!;
+
+  function closeOnEscape(event: KeyboardEvent) {
+    if (event.key !== "Escape" || isComposingKey(event.nativeEvent)) return;
+    event.preventDefault();
+    onClose();
+  }
+
+  function answerOnEnter(event: KeyboardEvent<HTMLInputElement>) {
+    if (event.key !== "Enter" || isComposingKey(event.nativeEvent)) return;
+    // The focus moves on to the composer, which is not to get this key.
+    event.preventDefault();
+    const text = event.currentTarget.value.trim();
+    if (text) onAnswer(text);
+  }
+
+  return (
+    <fieldset className="lx-as-ask" aria-labelledby={titleId} onKeyDown={closeOnEscape}>
+      <header className="lx-as-ask__head">
+        <p id={titleId}>{cau}</p>
+        {questions.length > 1 && (
+          <span className="lx-as-ask__pager">
+            <IconButton
+              icon="chevron-left"
+              label="Câu trước"
+              disabled={index === 0}
+              onClick={() => onIndex(index - 1)}
+            />
+            {index + 1}/{questions.length}
+            <IconButton
+              icon="chevron-right"
+              label="Câu sau"
+              disabled={index === questions.length - 1}
+              onClick={() => onIndex(index + 1)}
+            />
+          </span>
+        )}
+        <IconButton icon="close" label="Đóng" onClick={onClose} />
+      </header>
+      {inPlace(chon, (option, place) => (
+        <button
+          type="button"
+          className="lx-as-ask__row"
+          aria-keyshortcuts={String(place + 1)}
+          onKeyDown={repeatGuard}
+          onClick={() => onAnswer(option)}
+        >
+          <span className="lx-as-ask__key" aria-hidden="true">
+            {place + 1}
+          </span>
+          {option}
+        </button>
+      ))}
+      <div className="lx-as-ask__row">
+        <span className="lx-as-ask__key">
+          <Icon name="edit" size={12} />
+        </span>
+        <input aria-label="Ý khác" placeholder="Ý khác…" maxLength={FREE_ANSWER_MAX} onKeyDown={answerOnEnter} />
+        <Button variant="ghost" size="sm" onKeyDown={repeatGuard} onClick={() => onAnswer(null)}>
+          Bỏ qua
+        </Button>
+      </div>
+    </fieldset>
+  );
+}

@@ -1,0 +1,106 @@
+/** Reads the markdown of an answer into tokens: GitHub's flavour, with formulas and citation markers. */
+import { Marked, type MarkedToken, type TokenizerExtension } from "marked";
+import { mathSpanAt, nextMathStart, protectTableMath, restoreTableMath } from "#core/artifact/math-spans.ts";
+
+type MathToken = { type: "math"; raw: string; tex: string; display: boolean };
+type CiteToken = { type: "cite"; raw: string; blockId: string };
+export type AnswerToken = MarkedToken | MathToken | CiteToken;
+
+const CITATION_MARKER = /^\[b:([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}:p\d{1,3}:b\d{1,5})\]/;
+const foundAt = (index: number) => (index < 0 ? undefined : index);
+
+/** A display formula that has its lines to itself. */
+function mathBlockAt(text: string): MathToken | undefined {
+  const span = mathSpanAt(text, /^ {0,3}/.exec(text)![0].length);
+  const lineEnd = span?.display && /^[ \t]*(?:\n+|$)/.exec(text.slice(span.end));
+  if (!span || !lineEnd) return undefined;
+  return { type: "math", raw: text.slice(0, span.end + lineEnd[0].length), tex: span.tex, display: true };
+}
+
+const mathBlockExtension: TokenizerExtension = {
+  name: "math",
+  level: "block",
+  // The text given here lacks its first character, so only a line end shows where a line begins.
+  start: (text) => foundAt(text.search(/(?<=\n) {0,3}(?:\$\$|\\\[|\\begin\{)/)),
+  tokenizer: mathBlockAt,
+};
+
+const mathInlineExtension: TokenizerExtension = {
+  name: "math",
+  level: "inline",
+  start: (text) => foundAt(nextMathStart(text, 0)),
+  tokenizer(text, before): MathToken | undefined {
+    // The character before a dollar tells a price ("US$5") from a formula.
+    const lead = text.startsWith("$") && before.at(-1)?.type === "text" ? before.at(-1)!.raw.slice(-1) : "";
+    const span = mathSpanAt(lead + text, lead.length);
+    if (!span) return undefined;
+    return { type: "math", raw: text.slice(0, span.end - lead.length), tex: span.tex, display: span.display };
+  },
+};
+
+const citeExtension: TokenizerExtension = {
+  name: "cite",
+  level: "inline",
+  start: (text) => foundAt(text.indexOf("[b:")),
+  tokenizer(text): CiteToken | undefined {
+    const marker = CITATION_MARKER.exec(text);
+    return marker ? { type: "cite", raw: marker[0], blockId: marker[1]! } : undefined;
+  },
+};
+
+const answerLexer = new Marked({
+  gfm: true,
+  breaks: true,
+  extensions: [mathBlockExtension, mathInlineExtension, citeExtension],
+});
+
+/** What cannot be read is one plain paragraph. */
+export function lexAnswerMarkdown(text: string): AnswerToken[] {
+  try {
+    const guarded = protectTableMath(text);
+    const tokens = answerLexer.lexer(guarded) as AnswerToken[];
+    if (guarded !== text) restoreBars(tokens);
+    return tokens;
+  } catch {
+    return [{ type: "paragraph", raw: text, text, tokens: [{ type: "text", raw: text, text }] }];
+  }
+}
+
+function restoreBars(node: unknown) {
+  if (typeof node !== "object" || node === null) return;
+  for (const [name, value] of Object.entries(node)) {
+    if (typeof value !== "string") restoreBars(value);
+    else if (["text", "raw", "tex"].includes(name)) Object.assign(node, { [name]: restoreTableMath(value) });
+  }
+}
+
+/** The last block may still turn out to continue the one before it: "2" becomes "2. ", an item of the list above. */
+const OPEN_BLOCKS = 2;
+
+/**
+ * Reads a text that grows at its end. Blocks that nothing can change any more are kept, as the same records, and only
+ * the rest is read again: the ten-thousandth word costs as much as the first.
+ */
+export function GrowingLexer() {
+  let settled = { text: "", tokens: [] as AnswerToken[] };
+  return (text: string) => {
+    if (!text.startsWith(settled.text)) settled = { text: "", tokens: [] };
+    const fresh = lexAnswerMarkdown(text.slice(settled.text.length));
+    const all = [...settled.tokens, ...fresh];
+    const closed = fresh.slice(0, closedCount(fresh));
+    const closedText = closed.map(({ raw }) => raw).join("");
+    if (closed.length > 0 && text.startsWith(closedText, settled.text.length))
+      settled = { text: settled.text + closedText, tokens: [...settled.tokens, ...closed] };
+    return all;
+  };
+}
+
+/** How many tokens lie before the last blank line that the open blocks follow. */
+function closedCount(tokens: AnswerToken[]) {
+  let blocksAfter = 0;
+  for (let index = tokens.length - 1; index > 0; index -= 1) {
+    if (tokens[index]!.type !== "space") blocksAfter += 1;
+    if (blocksAfter >= OPEN_BLOCKS && tokens[index - 1]!.raw.endsWith("\n\n")) return index;
+  }
+  return 0;
+}

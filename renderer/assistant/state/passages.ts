@@ -1,0 +1,125 @@
+/**
+ * The passages of the project's documents that go with the next question. They are searched for the draft while it is
+ * typed, unless the teacher has pinned some; those are searched again whenever the documents change.
+ */
+import type { PassageRef } from "#core/assistant/context.ts";
+import type { Passage, RetrievalResult } from "#core/documents/retrieval.ts";
+import { callCommand } from "../../shell/bridge.ts";
+import type { AssistantState, AttachedDocuments, StateCell } from "./state.ts";
+
+/** A pause in typing. */
+const PREVIEW_DELAY_MS = 400;
+
+export const passageKey = ({ chunkId, stamp }: Passage) => `${chunkId}#${stamp}`;
+
+export const keptPassages = ({ passages }: RetrievalResult, removed: ReadonlySet<string>) =>
+  passages.filter((passage) => !passage.excluded && !removed.has(passageKey(passage)));
+
+const sentPassageRefs = (output: RetrievalResult, removed: ReadonlySet<string>): PassageRef[] =>
+  keptPassages(output, removed).map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
+
+export const documentsInUse = ({ documents, attached }: AssistantState) =>
+  attached || documents?.pinned ? documents : null;
+
+const unlessEmpty = (documents: AttachedDocuments) => (documents.output.passages.length > 0 ? documents : null);
+
+const searchableProject = ({ screen }: AssistantState) =>
+  screen?.project && !screen.project.aiOff ? screen.project.id : null;
+
+/** Null: the search found nothing. Undefined: it failed, and what was found before stands. */
+type Found = Promise<AttachedDocuments | null | undefined>;
+
+/** One search for one draft: made after a pause, or at once when it is asked for. */
+function Preview(projectId: string, query: string, apply: (documents: AttachedDocuments | null) => void) {
+  let found: Found | undefined;
+  let discarded = false;
+  const timer = setTimeout(flush, PREVIEW_DELAY_MS);
+
+  async function search() {
+    const reply = await callCommand("previewDocumentContext", { projectId, query });
+    if (!reply.ok) return undefined;
+    const documents = unlessEmpty({ output: reply.data, pinned: false });
+    if (!discarded) apply(documents);
+    return documents;
+  }
+
+  function flush() {
+    clearTimeout(timer);
+    found ??= search();
+    return found;
+  }
+
+  function discard() {
+    clearTimeout(timer);
+    discarded = true;
+  }
+
+  return { flush, discard };
+}
+
+export function Passages(state: StateCell) {
+  let preview: ReturnType<typeof Preview> | undefined;
+  let previewed = "";
+  let documentsGeneration = 0;
+  let pinnedSearch: Found | undefined;
+
+  function setUpPreview() {
+    const { draft, attached, documents } = state.get();
+    const projectId = attached && !documents?.pinned ? searchableProject(state.get()) : null;
+    const wanted = `${documentsGeneration} ${projectId} ${draft}`;
+    if (wanted === previewed) return;
+    previewed = wanted;
+    preview?.discard();
+    preview = undefined;
+    if (projectId === null) return;
+    if (draft.trim() === "") state.set({ documents: null });
+    else preview = Preview(projectId, draft, (found) => state.set({ documents: found }));
+  }
+  state.subscribe(setUpPreview);
+
+  async function searchPinned(projectId: string, query: string) {
+    const reply = await callCommand("tryRetrieve", { projectId, query });
+    const found = reply.ok ? unlessEmpty({ output: reply.data.send, pinned: true, query }) : null;
+    const { documents } = state.get();
+    if (documents?.pinned && documents.query === query) state.set({ documents: found });
+    return found;
+  }
+
+  return {
+    attach: (output: RetrievalResult, query: string) =>
+      state.set({ documents: unlessEmpty({ output, pinned: true, query }), removedPassages: new Set() }),
+
+    remove: (keys: readonly string[]) =>
+      state.set({ removedPassages: new Set([...state.get().removedPassages, ...keys]) }),
+
+    async documentsChanged() {
+      documentsGeneration += 1;
+      setUpPreview();
+      const { documents } = state.get();
+      const projectId = searchableProject(state.get());
+      if (!documents?.pinned || !documents.query || projectId === null) return;
+      const search = searchPinned(projectId, documents.query);
+      pinnedSearch = search;
+      await search;
+      if (pinnedSearch === search) pinnedSearch = undefined;
+    },
+
+    /** Waits for the search that is due, so that a question carries the passages of its final text. */
+    async forQuestion() {
+      // Read before the wait: by its end the teacher may be in another project.
+      const asked = state.get();
+      const found = await (pinnedSearch ?? preview?.flush());
+      const documents = found === undefined ? documentsInUse(asked) : found;
+      return documents ? sentPassageRefs(documents.output, asked.removedPassages) : [];
+    },
+
+    /** Pinned passages go with one question. */
+    sent() {
+      const { documents } = state.get();
+      state.set({ documents: documents?.pinned ? null : documents, removedPassages: new Set() });
+    },
+
+    stop: () => preview?.discard(),
+  };
+}
+export type Passages = ReturnType<typeof Passages>;
