@@ -16,6 +16,7 @@ export const CHUNK_MAX_CHARS = 2400;
 /** Flowing text shorter than this is merged into its neighbour when both fit the maximum. */
 export const CHUNK_MERGE_BELOW_CHARS = 200;
 export const CHUNK_LABEL_MAX = 80;
+export const PATH_SEPARATOR = " › ";
 
 /** "table_rows": a run of the rows of a long table. "article" and "question": of a regulation and of an exam. */
 export const ChunkUnit = z.enum([

@@ -1,10 +1,11 @@
 /** Turns the units that the cut forms into numbered chunks, with their text, path and place on the page. */
 import type { Chunk, ChunkPosition, ChunkUnit, RowRange } from "#core/documents/chunk.ts";
+import { PATH_SEPARATOR } from "#core/documents/chunk.ts";
 import type { DocumentBlock, DocumentNode } from "#core/documents/reading.ts";
 import { BOX_QUALITIES, type DocumentKind, type Genre } from "#core/documents/vocabulary.ts";
 import { blockTexts, joinTexts } from "../structure/block-texts.ts";
 import { sectionChains } from "../structure/exam-roles.ts";
-import { byId, type DocumentStructure, PATH_SEPARATOR, pathElement } from "../structure/sections.ts";
+import { byId, type DocumentStructure, pathElement } from "../structure/sections.ts";
 
 export interface DocumentToCut extends DocumentStructure {
   documentId: string;

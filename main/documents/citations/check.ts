@@ -2,8 +2,9 @@
  * Leaves in an answer only the citations that are proven: the block was sent, is still allowed, and holds what the answer
  * quotes beside the marker. Markers that a model wrote sloppily are set right.
  */
+
+import { singleBlanks } from "#core/base/plain-text.ts";
 import { citationMarker, LOOSE_CITATION_MARKERS } from "#core/documents/citation-markers.ts";
-import { singleBlanks } from "../structure/sections.ts";
 import { quoteMatches } from "./quote-match.ts";
 
 /** Markers that stand together and back the same statement. `separator` is what stood before each within the group. */

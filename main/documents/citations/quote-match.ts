@@ -2,8 +2,7 @@
  * Whether a block says what an answer quotes from it. A slip of one letter in ten is forgiven, since scans and models
  * both make them; another number or a lost "không" is not, since it turns the sense.
  */
-import { firstCodePoints } from "#core/base/plain-text.ts";
-import { singleBlanks } from "../structure/sections.ts";
+import { firstCodePoints, singleBlanks } from "#core/base/plain-text.ts";
 
 const QUOTE_MAX_CODE_POINTS = 1000;
 const CODE_POINTS_PER_SLIP = 10;

@@ -1,13 +1,14 @@
 /** What the screens are shown of documents: the rows of a project's list, and one document as it was read. */
 import type { DatabaseSync } from "node:sqlite";
 import { CodedError } from "#core/base/coded-error.ts";
+import { PATH_SEPARATOR } from "#core/documents/chunk.ts";
 import type { DocumentBlock, DocumentNode, DocumentSection } from "#core/documents/reading.ts";
 import type { DocumentRow, DocumentView } from "#core/documents/view.ts";
 import { readDocumentOverview } from "#data/documents/overview.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument, listDocumentsWithCounts } from "#data/documents/records.ts";
 import { findProjectOrThrow } from "#data/projects/records.ts";
-import { PATH_SEPARATOR, pathElement } from "../structure/sections.ts";
+import { pathElement } from "../structure/sections.ts";
 
 const documentRowView = ({ report, ...row }: ReturnType<typeof listDocumentsWithCounts>[number]): DocumentRow => ({
   ...row,

@@ -5,6 +5,7 @@
 import { sum } from "#core/base/lists.ts";
 import { foldAccents } from "#core/base/plain-text.ts";
 import type { Chunk } from "#core/documents/chunk.ts";
+import { labelKey } from "#core/documents/label-key.ts";
 import { documentIdOf } from "#core/documents/reading.ts";
 import {
   type Anchor,
@@ -18,7 +19,6 @@ import { joinTexts } from "../structure/block-texts.ts";
 import { isLesson, lineage } from "../structure/sections.ts";
 import type { SeenDocument } from "./document-context.ts";
 import type { FusedHit } from "./query.ts";
-import { labelKey } from "./references.ts";
 
 export interface Evidence {
   /** What the question named, what the caller asked for, and what the full-text search found. */

@@ -1,7 +1,7 @@
 /** A table of contents of a project's documents in one line, which tells a generation job what the sources are about. */
-import { truncateText } from "#core/base/plain-text.ts";
+import { singleBlanks, truncateText } from "#core/base/plain-text.ts";
 import { defuseMarkers } from "#core/documents/citation-markers.ts";
-import { isFrontSection, singleBlanks } from "../structure/sections.ts";
+import { isFrontSection } from "../structure/sections.ts";
 import { deepestLevel, headingsDownTo } from "./context.ts";
 import { type DocumentContext, documentSeenBy } from "./document-context.ts";
 

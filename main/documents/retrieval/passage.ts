@@ -3,7 +3,7 @@
  * they reach the AI only when those blocks may.
  */
 import { clamp } from "#core/base/numbers.ts";
-import { foldAccents } from "#core/base/plain-text.ts";
+import { foldAccents, singleBlanks } from "#core/base/plain-text.ts";
 import type { Chunk } from "#core/documents/chunk.ts";
 import { defuseMarkers, markedLine } from "#core/documents/citation-markers.ts";
 import type { DocumentBlock, DocumentSection } from "#core/documents/reading.ts";
@@ -19,7 +19,6 @@ import {
   pathElement,
   sectionLabel,
   sectionsBelow,
-  singleBlanks,
 } from "../structure/sections.ts";
 import type { RetrievalCandidate } from "./candidates.ts";
 import type { SeenDocument } from "./document-context.ts";

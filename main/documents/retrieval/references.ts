@@ -1,14 +1,9 @@
 /** Finds what a question calls by its name: "khoản 2 Điều 5", "Bảng 3.1", "chương IV", "MAT101". */
 import { foldAccents } from "#core/base/plain-text.ts";
-import { parseRoman } from "#core/base/roman.ts";
+import { appendixNumber, inDigits, labelKey } from "#core/documents/label-key.ts";
 import type { Anchor } from "#core/documents/retrieval.ts";
-import { singleBlanks } from "../structure/sections.ts";
 
 const asWord = (pattern: RegExp) => new RegExp(String.raw`(?<![\p{L}\p{N}])${pattern.source}(?![\p{L}\p{N}])`, "gu");
-
-const inDigits = (number: string) => String(parseRoman(number) ?? number);
-/** "Phụ lục C" is the third appendix, not the hundredth. */
-const appendixNumber = (number: string) => (/^[a-h]$/.test(number) ? number : inDigits(number));
 
 type Groups = (string | undefined)[];
 
@@ -36,7 +31,7 @@ const REFERENCES: [RegExp, (groups: Groups) => string[]][] = [
 /** Only its capitals tell a course code from any word before a number, so this one reads the question as typed. */
 const COURSE_CODE = asWord(/(?!(?:CLO|PLO|PI) ?\d)[A-Z]{2,6} ?\d{2,5}[A-Z]?/);
 
-/** A group of keys for each reference, in the order of the question. */
+/** A group of keys, spelled as `labelKey` spells labels, for each reference, in the order of the question. */
 export function referenceKeys(question: string) {
   const typed = question.normalize("NFC").replace(/\s+/g, " ");
   const folded = foldAccents(typed);
@@ -48,20 +43,6 @@ export function referenceKeys(question: string) {
     keys: [match[0].replace(" ", "").toLowerCase()],
   }));
   return [...named, ...codes].sort((a, b) => a.at - b.at).map(({ keys }) => keys);
-}
-
-const NUMBERED_WORDS = "dieu khoan diem bang hinh chuong phan bai tuan cau slide muc".split(" ");
-
-/** A label spelled as `referenceKeys` spells a reference to it. */
-export function labelKey(label: string) {
-  const lower = singleBlanks(label.normalize("NFC").toLowerCase()).replace(
-    /^(chương|phần|phụ lục) ([ivxlc]+)$/,
-    (_, word: string, number: string) => `${word} ${word === "phụ lục" ? appendixNumber(number) : inDigits(number)}`,
-  );
-  return singleBlanks(foldAccents(lower)).replace(
-    /^([a-z]{2,6}) (\d{2,5}[a-z]?)$/,
-    (key, word: string, number: string) => (NUMBERED_WORDS.includes(word) ? key : word + number),
-  );
 }
 
 const NARROWEST_FIRST: Anchor["kind"][] = ["chunk", "node", "section"];

@@ -1,8 +1,9 @@
 /** The text of blocks as chunks and passages hold it. A table is a line a row, and a run of its rows repeats its header. */
 import { range } from "#core/base/lists.ts";
+import { singleBlanks } from "#core/base/plain-text.ts";
 import type { RowRange } from "#core/documents/chunk.ts";
 import type { BlockTableCell, DocumentBlock } from "#core/documents/reading.ts";
-import { type BlocksById, singleBlanks } from "./sections.ts";
+import type { BlocksById } from "./sections.ts";
 
 type Cells = readonly BlockTableCell[];
 

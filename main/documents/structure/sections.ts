@@ -1,6 +1,7 @@
 /** How the sections of a read document stand to each other, and what they are called in labels and paths. */
-import { foldAccents, truncateText } from "#core/base/plain-text.ts";
-import { CHUNK_LABEL_MAX } from "#core/documents/chunk.ts";
+
+import { foldAccents, singleBlanks, truncateText } from "#core/base/plain-text.ts";
+import { CHUNK_LABEL_MAX, PATH_SEPARATOR } from "#core/documents/chunk.ts";
 import type { DocumentBlock, DocumentSection } from "#core/documents/reading.ts";
 import { FRONT_SECTION_TITLE, type Genre, PAGE_FURNITURE } from "#core/documents/vocabulary.ts";
 
@@ -13,7 +14,6 @@ export interface DocumentStructure {
 export type SectionsById = ReadonlyMap<string | null, DocumentSection>;
 export type BlocksById = ReadonlyMap<string | null, DocumentBlock>;
 
-export const PATH_SEPARATOR = " › ";
 const TITLE_IN_PATH_MAX = 40;
 
 /** Null is a key that finds nothing, so that a link which may be absent can be followed as it is. */
@@ -24,7 +24,6 @@ export const isContent = ({ type }: DocumentBlock) => !PAGE_FURNITURE.includes(t
 export const contentBlocks = (blocks: readonly DocumentBlock[]) =>
   blocks.filter(isContent).sort((a, b) => a.order - b.order);
 
-export const singleBlanks = (text: string) => text.replace(/\s+/g, " ").trim();
 export const clipLabel = (text: string) => truncateText(singleBlanks(text), CHUNK_LABEL_MAX, "…");
 
 /** "ĐIỀU 5: Hồ sơ" becomes "dieu 5 ho so". */
