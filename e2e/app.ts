@@ -1,7 +1,8 @@
 /**
  * Opens the whole application, headless, on a user-data folder of its own, and hands back its page to click and read in.
  * A folder that is given stays when the application closes, for another start on it. Its AI is a development backend of
- * its own, `app.backend`; with `account: false` the application has no key to it, and so no AI source.
+ * its own, `app.backend`; with `account: false` the application has no key to it, and so no AI source. The teacher has
+ * seen the welcome already, unless `welcome` is true.
  *
  *     const app = await openApp();
  *     await app.page.locator("text/Dự án").click();
@@ -13,9 +14,11 @@ import { join } from "node:path";
 import puppeteer, { type Page } from "puppeteer-core";
 import { startDevBackend } from "#dev/backend/server.ts";
 import { start } from "#main/entry.ts";
+import { skipWelcome } from "./welcome.ts";
 
-export async function openApp(given: { userData?: string; account?: boolean } = {}) {
+export async function openApp(given: { userData?: string; account?: boolean; welcome?: boolean } = {}) {
   const userData = given.userData ?? (await mkdtemp(join(tmpdir(), "lessora-e2e-")));
+  if (!given.welcome) skipWelcome(userData);
   const backend = await startDevBackend();
   const account = given.account === false ? {} : backend.account;
   const running = await start({ userData, headless: true, backend: { url: backend.url, account } });

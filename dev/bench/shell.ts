@@ -12,6 +12,7 @@ import { HiddenWindows } from "#desktop/hidden-windows.ts";
 import { Connection } from "#desktop/protocol.ts";
 import { start } from "#main/entry.ts";
 import { PrintServices } from "#main/windows/print-services.ts";
+import { skipWelcome } from "../../e2e/welcome.ts";
 import { buildPages } from "../prepare.ts";
 import { clickFirstButton } from "./click.ts";
 import type { Row } from "./row.ts";
@@ -81,6 +82,7 @@ export const shellRows: Row[] = [
     async setup() {
       buildPages();
       await makeFolder();
+      skipWelcome(join(folder, "user"));
       await startApplication();
       await startBare();
     },

@@ -2,7 +2,7 @@ import "./Modal.css";
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { classes } from "./classes.ts";
-import { tabStops } from "./tab-stops.ts";
+import { keepTabInside, tabStops } from "./tab-stops.ts";
 
 /**
  * All open dialogs with the element that had the focus before, in order of opening. Only the last one answers to keys and
@@ -56,7 +56,7 @@ export function Modal({
       event.preventDefault();
       if (!blocking) onRequestClose();
     }
-    if (event.key === "Tab") keepInside(panel, event);
+    if (event.key === "Tab") keepTabInside(panel, event);
   }
 
   // While nothing has the focus, keys go to the page's body; they are meant for the top dialog.
@@ -99,16 +99,6 @@ export function Modal({
     </div>,
     document.body,
   );
-}
-
-/** Tab goes round inside the dialog. */
-function keepInside(panel: HTMLElement, event: KeyboardEvent) {
-  const stops = tabStops(panel);
-  const index = stops.indexOf(document.activeElement as HTMLElement);
-  const atEdge = event.shiftKey ? index <= 0 : index === -1 || index === stops.length - 1;
-  if (!atEdge) return;
-  event.preventDefault();
-  (stops.at(event.shiftKey ? -1 : 0) ?? panel).focus();
 }
 
 function close(panel: HTMLElement) {

@@ -17,3 +17,13 @@ function stopInGroup(radio: HTMLElement, radios: HTMLElement[]) {
   const group = (radios as HTMLInputElement[]).filter(({ name }) => name === (radio as HTMLInputElement).name);
   return group.find(({ checked }) => checked) ?? group.find((one) => one === document.activeElement) ?? group[0];
 }
+
+/** Tab goes round inside the dialog. */
+export function keepTabInside(panel: HTMLElement, event: KeyboardEvent) {
+  const stops = tabStops(panel);
+  const index = stops.indexOf(document.activeElement as HTMLElement);
+  const atEdge = event.shiftKey ? index <= 0 : index === -1 || index === stops.length - 1;
+  if (!atEdge) return;
+  event.preventDefault();
+  (stops.at(event.shiftKey ? -1 : 0) ?? panel).focus();
+}

@@ -1,16 +1,13 @@
 import { type ComponentType, useEffect, useState } from "react";
-import type { Route } from "./routes.ts";
-
-type Screen = ComponentType<{ route: Route }>;
 
 /**
- * A screen whose code is read when it is first shown. React's own `lazy` holds a screen back for 300 ms once its
- * fallback was drawn; the code comes from this machine in a tenth of that.
+ * A screen, or a large part of one, whose code is read when it is first shown. React's own `lazy` holds it back for
+ * 300 ms once its fallback was drawn; the code comes from this machine in a tenth of that.
  */
-export function lazyScreen(load: () => Promise<Screen>): Screen {
-  let Loaded: Screen | undefined;
-  // biome-ignore lint/correctness/noComponentHookFactories: made once, by the table of screens
-  return function LazyScreen({ route }) {
+export function lazyScreen<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  let Loaded: ComponentType<Props> | undefined;
+  // biome-ignore lint/correctness/noComponentHookFactories: made once, when its module loads
+  return function LazyScreen(props: Props) {
     const [, redraw] = useState(0);
     useEffect(() => {
       if (Loaded) return;
@@ -26,6 +23,6 @@ export function lazyScreen(load: () => Promise<Screen>): Screen {
           }),
       );
     }, []);
-    return Loaded ? <Loaded route={route} /> : null;
+    return Loaded ? <Loaded {...props} /> : null;
   };
 }

@@ -5,6 +5,7 @@ import type { UpdateState } from "#core/app/update.ts";
 import type { ChangeTopic } from "#core/base/channels.ts";
 import { defaultSettings } from "../screens/settings/choices.ts";
 import type { FakeHandlers } from "./fake-bridge.ts";
+import { onboardingHandlers } from "./fake-onboarding.ts";
 import { fakeSession } from "./fake-projects.ts";
 
 const sums = (calls: number, amount: string, scale = calls) => ({
@@ -59,6 +60,7 @@ export function fakeMachine(announce: (topic: ChangeTopic) => void) {
     summary: { projects: 12, artifacts: 38, packages: 0, exportFiles: 21, conversations: 46, aiOffProjects: 0 },
   };
   const handlers: FakeHandlers = {
+    ...onboardingHandlers(),
     getSession: () => machine.session,
     saveProfile({ name, honorific, avatar }) {
       machine.session = { ...machine.session, profile: { name: name || null, honorific, avatar } };

@@ -1,4 +1,5 @@
 /** The words of the welcome, the guided tour's surroundings, the help menu and the quick-start checklist. */
+import type { QuickStartTask } from "#core/app/onboarding.ts";
 import type { Level } from "#core/base/vocabularies.ts";
 
 /** Who works at which level, in the order in which they are offered and stored. */
@@ -40,4 +41,12 @@ export const onboardingTexts = {
   quickHide: "Ẩn",
   quickDone: "Đã xong",
   quickProgress: (done: number, total: number) => `Đã xong ${done} trên ${total} việc`,
+};
+
+export const quickStartLabels: Record<QuickStartTask, string> = {
+  view_sample_exam: "Xem đề mẫu",
+  ask_assistant: "Hỏi trợ lý một câu",
+  create_project: "Tạo dự án đầu tiên",
+  first_generation: "Soạn đề hay giáo án đầu tiên",
+  export_pdf: "Xuất một bản PDF",
 };
