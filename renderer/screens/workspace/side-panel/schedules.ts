@@ -19,3 +19,8 @@ export const scheduleDefaults: ProjectScheduleInput = {
   weekday: 1,
   enabled: true,
 };
+
+/** Without what the main process adds. */
+export function scheduleInput({ id, name, prompt, every, time, weekday, enabled }: ProjectScheduleInput) {
+  return { id, name, prompt, every, time, weekday, enabled };
+}
