@@ -2,13 +2,11 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { OnboardingState } from "#core/app/onboarding.ts";
-import { AssistantProvider } from "../../assistant/AssistantProvider.tsx";
+import { WithAssistant } from "../../testing/assistant.tsx";
 import { type FakeHandlers, installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
 import { onboardingHandlers } from "../../testing/fake-onboarding.ts";
-import { fakeSession } from "../../testing/fake-projects.ts";
 import { onboardingTexts as texts } from "../../texts/onboarding-texts.ts";
 import { upcomingLevelsNote } from "../../texts/tour-texts.ts";
-import { defaultSettings } from "../settings/choices.ts";
 import { OnboardingNotice } from "./OnboardingNotice.tsx";
 import { OnboardingProvider } from "./OnboardingProvider.tsx";
 import { QuickStart } from "./QuickStart.tsx";
@@ -45,13 +43,9 @@ async function key(key: string, repeat = false) {
 const stepShown = () => document.querySelector(".lx-tour + [role=status]")?.textContent;
 
 async function open(state: Partial<OnboardingState>, handlers: FakeHandlers = {}) {
-  const bridge = installFakeBridge({
-    ...onboardingHandlers(state),
-    listConversations: () => ({ rows: [] }),
-    ...handlers,
-  });
+  const bridge = installFakeBridge({ ...onboardingHandlers(state), ...handlers });
   render(
-    <AssistantProvider session={fakeSession} usage={null} settings={defaultSettings} onPanelChange={() => {}}>
+    <WithAssistant>
       <OnboardingProvider>
         <OnboardingNotice />
         {ANCHORS.map((name) => (
@@ -59,7 +53,7 @@ async function open(state: Partial<OnboardingState>, handlers: FakeHandlers = {}
         ))}
         <QuickStart onCreateProject={() => {}} onNewExam={() => {}} />
       </OnboardingProvider>
-    </AssistantProvider>,
+    </WithAssistant>,
   );
   await pass();
   return { ...bridge, lastSaved: () => bridge.inputsOf("saveOnboarding").at(-1) };

@@ -22,7 +22,7 @@ function quickStartChecklist({ status, quickStart }: OnboardingState, hasSample:
 export function QuickStart({ onCreateProject, onNewExam }: { onCreateProject: () => void; onNewExam: () => void }) {
   const titleId = useId();
   const { view, hideQuickStart } = useOnboarding();
-  const assistant = useAssistant();
+  const requestFocus = useAssistant((store) => store.requestFocus);
   if (!view) return null;
   const { state, sample } = view;
   const { items, done, visible } = quickStartChecklist(state, sample !== null);
@@ -34,7 +34,7 @@ export function QuickStart({ onCreateProject, onNewExam }: { onCreateProject: ()
       const { projectId, examId } = sample;
       navigate(examId ? artifactRoute("exam", projectId, examId) : projectRoute(projectId));
     },
-    ask_assistant: () => assistant?.requestFocus(),
+    ask_assistant: requestFocus,
     create_project: onCreateProject,
     first_generation: onNewExam,
     export_pdf: () => navigate({ screen: "projects", params: {} }),

@@ -5,6 +5,7 @@
 import "./ReportArticle.css";
 import { useRef } from "react";
 import type { ResearchReportBody } from "#core/assistant/research.ts";
+import { MarkdownView } from "../../assistant/markdown/MarkdownView.tsx";
 
 export function ReportArticle({ body: { muc, nguon } }: { body: ResearchReportBody }) {
   const article = useRef<HTMLElement>(null);
@@ -24,7 +25,7 @@ export function ReportArticle({ body: { muc, nguon } }: { body: ResearchReportBo
           <section key={at}>
             <h2>{tieuDe}</h2>
             {doan.map((text, place) => (
-              <p key={place}>{text}</p>
+              <MarkdownView key={place} text={text} />
             ))}
           </section>
         ))}

@@ -21,7 +21,8 @@ export function GuidedTour({
   onEnd: (reason: TourEndReason, step: OnboardingStopPoint) => void;
 }) {
   const id = useId();
-  const assistant = useAssistant();
+  const panel = useAssistant((store) => store.panel);
+  const setPanel = useAssistant((store) => store.setPanel);
   const veil = useRef<HTMLDivElement>(null);
   const dialog = useRef<HTMLDivElement>(null);
   const title = useRef<HTMLHeadingElement>(null);
@@ -34,7 +35,7 @@ export function GuidedTour({
   const going = useEffectEvent(() => {
     setShown(null);
     // Expanded, the assistant hides the screen that holds the anchor.
-    if (assistant?.panel === "expanded") assistant.setPanel("open");
+    if (panel === "expanded") setPanel("open");
   });
 
   // Not a passive effect: a tour that is taken away must stop listening before a new dialog takes the focus.
