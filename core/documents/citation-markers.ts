@@ -4,6 +4,11 @@ const GAP = String.raw`[ \t]*`;
 const WORD_START = String.raw`(?<![\p{L}\p{N}])`;
 const ID_SO_FAR = String.raw`[\da-f:p-]*`;
 
+const BLOCK_ID = String.raw`[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}:p\d{1,3}:b\d{1,5}`;
+
+/** The exact form, as the source of a pattern; its one group is the block id. */
+export const CITATION_MARKER = String.raw`\[b:(${BLOCK_ID})\]`;
+
 /** With or without its brackets, with stray blanks, in any letter case. */
 const LOOSE_CITATION_MARKER = String.raw`(?:\[${GAP}|${WORD_START})b${GAP}:${GAP}[\da-f-]*:?${GAP}p\d{1,3}${GAP}:${GAP}b\d{1,5}${GAP}\]?`;
 
@@ -15,7 +20,7 @@ const PARTIAL_CITATION_MARKER = `(?:${[
 ].join("|")})$`;
 
 export const LOOSE_CITATION_MARKERS = new RegExp(LOOSE_CITATION_MARKER, "giu");
-const CITED_BLOCK_ID = /(?<=\[b:)[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}:p\d{1,3}:b\d{1,5}(?=\])/g;
+const CITED_BLOCK_ID = new RegExp(String.raw`(?<=\[b:)${BLOCK_ID}(?=\])`, "g");
 const EVERY_MARKER = new RegExp(GAP + LOOSE_CITATION_MARKER, "giu");
 const LAST_PARTIAL_MARKER = new RegExp(GAP + PARTIAL_CITATION_MARKER, "iu");
 

@@ -9,7 +9,7 @@ import {
   type ResearchSource,
 } from "#core/assistant/research.ts";
 import { truncateText } from "#core/base/plain-text.ts";
-import { stripCitationMarkers } from "#core/documents/citation-markers.ts";
+import { CITATION_MARKER, stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
 
@@ -17,7 +17,7 @@ import { findDocument } from "#data/documents/records.ts";
 const OUTLINE_SECTION = "Dàn ý";
 const SOURCE_GONE = "Tài liệu đã xoá";
 const BLANK_LINE = /\n\s*\n/;
-const CITATION_MARKER = /\[b:([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}:p\d{1,3}:b\d{1,5})\]/g;
+const EVERY_MARKER = new RegExp(CITATION_MARKER, "g");
 
 type SourceLookup = (blockId: string) => Omit<ResearchSource, "ma"> | null;
 
@@ -33,7 +33,7 @@ export function buildResearchReport(blocks: AssistantBlock[], lookup: SourceLook
   const paragraphsOf = (text: string) =>
     text
       .split(BLANK_LINE)
-      .map((piece) => piece.replace(CITATION_MARKER, (_, blockId) => `[${numberOf(blockId)}]`))
+      .map((piece) => piece.replace(EVERY_MARKER, (_, blockId) => `[${numberOf(blockId)}]`))
       .map((piece) => truncateText(stripCitationMarkers(piece).trim(), RESEARCH_LIMITS.paragraph))
       .filter((piece) => piece !== "");
 
