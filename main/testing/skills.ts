@@ -1,7 +1,10 @@
 /** Small inputs of the skills, and the road that a local tool's answer takes through a skill's entry. */
+
+import { CARD_COMMANDS, type ChatInput } from "#core/assistant/input.ts";
 import type { Kieu2Look } from "#core/teach/deck-look.ts";
 import type { Kieu2OutlineSlide } from "#core/teach/deck-skills.ts";
 import type { TeachSkillBase } from "#core/teach/skill-base.ts";
+import { createReplyReader } from "../ai/skills/assistant/reply-reader.ts";
 import { lookupSkill } from "../ai/skills/registry.ts";
 import { readJsonTolerant } from "../ai/skills/tolerant-json.ts";
 
@@ -62,4 +65,24 @@ export function judgeAnswer<Output>(skillId: string, input: unknown, answer: unk
   const { value } = readJsonTolerant(JSON.stringify(answer), spec.jsonRepair, spec.misplacedKeys);
   const output = outputContract.parse(value) as Output;
   return { output, problems: checkOutput?.(spec.inputContract.parse(input), output) };
+}
+
+/** A question to the assistant that allows every card and flag, and has the one fact "usage.month". */
+export const chatInput = (fields: Partial<ChatInput> = {}): ChatInput => ({
+  message: "Chào",
+  screen: "home",
+  context: [{ id: "usage", label: "Sử dụng", facts: [{ id: "usage.month", text: "0 đồng" }] }],
+  history: [],
+  commands: [...CARD_COMMANDS],
+  suggest: true,
+  tep: true,
+  hoi: true,
+  ...fields,
+});
+
+export function readReply(input: ChatInput, answer: string) {
+  const reader = createReplyReader(input);
+  reader.push(answer);
+  reader.end();
+  return { ...reader.result(), reasons: reader.reasons() };
 }

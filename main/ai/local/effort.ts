@@ -2,6 +2,7 @@
 import type { CatalogueSkillId } from "#core/ai/skills.ts";
 import { ASSISTANT_SKILL_ID } from "#core/assistant/input.ts";
 import type { AssistantMode } from "#core/assistant/mode.ts";
+import { SkillGuides } from "../skills/assistant/guides.ts";
 
 export type Effort = "low" | "medium" | "high";
 
@@ -21,13 +22,9 @@ const SKILL_EFFORTS = new Map<string, Effort>([
   ["k12.slide.practice", "high"],
 ] satisfies [CatalogueSkillId, Effort][]);
 
-const MODE_EFFORTS: Partial<Record<AssistantMode, Effort>> = {
-  tro_chuyen: "low",
-  nghien_cuu: "high",
-  cham_bai: "high",
-  chuyen_de: "high",
-  de_cuong: "high",
-};
+/** A kind of answer that has a guide has its effort there. */
+const MODE_EFFORTS: Partial<Record<AssistantMode, Effort>> = { tro_chuyen: "low", nghien_cuu: "high" };
 
 export const effortFor = (skillId: string, mode: AssistantMode = "tro_chuyen"): Effort =>
-  (skillId === ASSISTANT_SKILL_ID ? MODE_EFFORTS[mode] : SKILL_EFFORTS.get(skillId)) ?? "medium";
+  (skillId === ASSISTANT_SKILL_ID ? (SkillGuides[mode]?.effort ?? MODE_EFFORTS[mode]) : SKILL_EFFORTS.get(skillId)) ??
+  "medium";

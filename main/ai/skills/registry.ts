@@ -4,6 +4,7 @@
  */
 import { createHash } from "node:crypto";
 import { contractGeneration } from "#core/ai/backend.ts";
+import { assistantChatSkill } from "./assistant/skill.ts";
 import { teachBriefSkill } from "./brief.ts";
 import {
   deck2EditSkill,
@@ -21,6 +22,7 @@ import { slideKnowledgeSkill, slidePracticeSkill } from "./slide-parts.ts";
 import { slideThemeSkill } from "./theme.ts";
 
 export const SkillRegistry: readonly SkillSpec[] = [
+  assistantChatSkill,
   examItemsSkill,
   examVerifySkill,
   lessonBodySkill,
