@@ -1,10 +1,10 @@
 import "./AppShell.css";
 import { useState } from "react";
 import type { Session, UsageView } from "#core/app/session.ts";
-import { AssistantPanel } from "../assistant/AssistantPanel.tsx";
 import { AssistantActionsContext, useAssistant } from "../assistant/store.ts";
 import { classes } from "../kit/classes.ts";
 import { OnboardingNotice } from "../screens/onboarding/OnboardingNotice.tsx";
+import { lazyScreen } from "./lazy-screen.tsx";
 import { useRoute } from "./navigation.ts";
 import { useOnboarding } from "./onboarding.ts";
 import { Rail } from "./Rail.tsx";
@@ -16,6 +16,8 @@ import { TopBar } from "./TopBar.tsx";
 import { UpdateDialog } from "./update/UpdateDialog.tsx";
 import { useAssistantShortcut } from "./use-assistant-shortcut.ts";
 import { useShellActions } from "./use-shell-actions.tsx";
+
+const AssistantPanel = lazyScreen(async () => (await import("../assistant/AssistantPanel.tsx")).AssistantPanel);
 
 /** Everything between the window and the current screen. */
 export function AppShell({ session, usage }: { session: Session; usage: UsageView | null }) {
@@ -50,10 +52,14 @@ export function AppShell({ session, usage }: { session: Session; usage: UsageVie
             <ShellBanners route={route} session={session} usage={usage} />
             <div className="lx-shell__body">
               {docked && (
-                <AssistantPanel
-                  actions={actions}
-                  sidebar={{ open: railCalled, toggle: () => setRailCalled((called) => !called) }}
-                />
+                <div className={`lx-shell__dock lx-shell__dock--${panel}`}>
+                  <ScreenGuard>
+                    <AssistantPanel
+                      actions={actions}
+                      sidebar={{ open: railCalled, toggle: () => setRailCalled((called) => !called) }}
+                    />
+                  </ScreenGuard>
+                </div>
               )}
               {/* A new element for each thing shown: it begins at its top. */}
               <main key={screenKey(route)} className="lx-shell__main" hidden={screenHidden}>

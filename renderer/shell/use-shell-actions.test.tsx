@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
-import { act, cleanup, render } from "@testing-library/react";
-import { afterEach, expect, test, vi } from "vitest";
+import { act, cleanup, render, waitFor } from "@testing-library/react";
+import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { TeachPrefillCard } from "#core/assistant/prefill-card.ts";
 import type { AssistantActions } from "../assistant/store.ts";
 import type { NewTeachDialog } from "../teach/NewTeachDialog.tsx";
@@ -16,7 +16,11 @@ vi.mock("../teach/NewTeachDialog.tsx", () => ({
   },
 }));
 
+beforeAll(() => import("../screens/jobs/QuickStartJob.tsx"));
 afterEach(cleanup);
+
+/** Work that cannot be read is not begun, but left to its setup. */
+const unreadable = () => Promise.reject(refusal("STORE_FAILED"));
 
 const ids = {
   projectId: "00000000-0000-4000-8000-000000000001",
@@ -50,7 +54,7 @@ test.each([
   ["deck", [3, 3, 2, 0], "decks"],
   ["lesson", undefined, "lessons"],
 ] as const)("a proposed %s on a topic of the curriculum is created at once", async (kind, quiz, segment) => {
-  const bridge = installFakeBridge({ createTeach: () => ids });
+  const bridge = installFakeBridge({ createTeach: () => ids, getDeck: unreadable, getLesson: unreadable });
   const { actions } = openActions();
   await act(async () => expect(await actions.prefillTeach({ ...card, kind }, " Soạn\u0007bài\n")).toBe(true));
   expect(bridge.inputsOf("createTeach")).toEqual([
@@ -64,7 +68,7 @@ test.each([
       ghiChu: "Soạn bài",
     },
   ]);
-  expect(location.hash).toBe(setupOf(segment));
+  await waitFor(() => expect(location.hash).toBe(setupOf(segment)));
 
   bridge.handlers.createTeach = () => {
     throw refusal("STORE_FAILED");
@@ -80,6 +84,7 @@ test.each<[string, Partial<DialogProps>, Parameters<DialogProps["onCreated"]>[0]
   ["is shown at work", { startNow: false }, { kind: "deck", ...ids, custom: "started" }, setupOf("decks")],
   ["was opened already", { startNow: false }, { kind: "deck", ...ids, custom: "setup" }, "#/home"],
 ])("what the dialog for lesson plans and decks made %s", async (_, { startNow }, result, hash) => {
+  installFakeBridge({ getDeck: unreadable });
   const { actions, dialogShown } = openActions();
   await act(async () => {
     if (startNow) await actions.prefillTeach({ ...card, scope: undefined, names: undefined }, "Cả lớp yếu");
@@ -93,7 +98,7 @@ test.each<[string, Partial<DialogProps>, Parameters<DialogProps["onCreated"]>[0]
   );
   await act(async () => props.onCreated(result));
   expect(dialogShown()).toBe(false);
-  expect(location.hash).toBe(hash);
+  await waitFor(() => expect(location.hash).toBe(hash));
 });
 
 test("the note of a new work is cut between characters", async () => {

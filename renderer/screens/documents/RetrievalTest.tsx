@@ -52,8 +52,8 @@ function Findings({ ranked, send, query, aiOff }: TrialResult & { aiOff: boolean
   const assistant = useAssistant();
   const names = new Map(ranked.header.map(({ documentId, name }) => [documentId, name]));
   function attach() {
-    assistant?.attachDocuments(send, query);
-    assistant?.requestFocus();
+    assistant.attachDocuments(send, query);
+    assistant.requestFocus();
   }
   return (
     <>

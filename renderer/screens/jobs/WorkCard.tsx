@@ -5,7 +5,7 @@ import { AiOrb } from "../../kit/AiOrb.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { classes } from "../../kit/classes.ts";
 import { Icon, type IconName } from "../../kit/icons.tsx";
-import { parseInstant } from "../../shell/dates.ts";
+import { durationLabel, parseInstant } from "../../shell/dates.ts";
 import type { WorkStep } from "./job-steps.ts";
 
 type WorkTone = "exam" | "deck" | "lesson";
@@ -88,13 +88,7 @@ function Elapsed({ since }: { since: string }) {
     const timer = setInterval(() => setNow(Date.now()), 1000);
     return () => clearInterval(timer);
   }, []);
-  const seconds = Math.max(0, Math.floor((now - parseInstant(since)) / 1000));
-  return (
-    <span className="lx-work__time">
-      {seconds >= 60 && `${Math.floor(seconds / 60)} phút `}
-      {seconds % 60} giây
-    </span>
-  );
+  return <span className="lx-work__time">{durationLabel(now - parseInstant(since))}</span>;
 }
 
 const BadgeHead = ({ icon, title, text }: { icon: IconName; title: string; text: ReactNode }) => (

@@ -1,0 +1,86 @@
+import { useState } from "react";
+import type { ActionCard } from "#core/assistant/action-card.ts";
+import { Button } from "../../kit/Button.tsx";
+import { ConfirmDialog } from "../../kit/ConfirmDialog.tsx";
+import { dateTimeLabel } from "../../shell/dates.ts";
+import { keyGuard } from "../../shell/key-guards.ts";
+import { appMessages } from "../../texts/app-messages.ts";
+import { appTexts } from "../../texts/app-texts.ts";
+import { type AssistantActions, useAssistant } from "../store.ts";
+import { ActionBox } from "./ActionBox.tsx";
+import { cardAllowed, cardButtonLabel, cardMeta, cardTitle, type RunnableCard } from "./command-card.ts";
+
+const cardIcons = {
+  open_screen: "panel",
+  create_project: "folder",
+  exam: "exam",
+  lesson: "lesson",
+  deck: "slides",
+  bundle: "files",
+} as const;
+
+/** True when the card has done its work. */
+async function perform(card: RunnableCard, actions: AssistantActions, asked: string | undefined) {
+  if (card.command === "prefill_setup")
+    return card.kind === "exam" ? actions.prefillSetup(card.prefill) : actions.prefillTeach(card, asked);
+  if (card.command === "open_screen") actions.openScreen(card.target, card.projectId);
+  else actions.createProject({ level: card.level, name: card.name });
+  return true;
+}
+
+/** Something that an answer offers to do. It shows only on a screen that can do it, and asks before a second run. */
+export function CommandCard({
+  card,
+  ranAt,
+  actions,
+  asked,
+  onRan,
+}: {
+  card: ActionCard;
+  ranAt: string | undefined;
+  actions: AssistantActions;
+  asked: string | undefined;
+  onRan: () => void;
+}) {
+  const screen = useAssistant((store) => store.screen);
+  const [state, setState] = useState<"idle" | "confirming" | "busy" | "failed">("idle");
+  if (!cardAllowed(card, screen)) return null;
+
+  const run = async () => {
+    setState("busy");
+    const done = await perform(card, actions, asked);
+    setState(done ? "idle" : "failed");
+    if (done) onRan();
+  };
+
+  const time = ranAt && dateTimeLabel(ranAt);
+  return (
+    <ActionBox
+      icon={cardIcons[card.command === "prefill_setup" ? card.kind : card.command]}
+      head={card.label}
+      meta={cardMeta(card)}
+      warning={state === "failed" ? appTexts.cardUnavailable : null}
+    >
+      {time && <span>Đã chạy lúc {time}</span>}
+      <Button
+        variant="secondary"
+        size="sm"
+        busy={state === "busy"}
+        onKeyDown={keyGuard}
+        onClick={time ? () => setState("confirming") : run}
+      >
+        {cardButtonLabel(card)}
+      </Button>
+      {time && state === "confirming" && (
+        <ConfirmDialog
+          title={cardTitle(card)}
+          message={appMessages.cardRerun(cardTitle(card), time)}
+          confirmLabel="Chạy lại"
+          onConfirmKeyDown={keyGuard}
+          onConfirm={run}
+          onCancel={() => setState("idle")}
+        />
+      )}
+    </ActionBox>
+  );
+}
