@@ -19,7 +19,6 @@ import { composeRetrieval } from "./documents/retrieval/compose.ts";
 import { composeExams } from "./exam/compose.ts";
 import { StandardsPack } from "./exam/standards-pack.ts";
 import { composeExports } from "./export/compose.ts";
-import { updateFeedUrl } from "./host/addresses.ts";
 import { auditActor, type CoreInputs, createAppCore } from "./host/app-core.ts";
 import { basicCommands } from "./host/basic-commands.ts";
 import { mergeHandlerTables } from "./host/command-host.ts";
@@ -28,10 +27,7 @@ import type { Domain } from "./host/domain.ts";
 import { composeLessons } from "./teach/compose.ts";
 import { composeDecks } from "./teach/deck/compose.ts";
 import { composeSlides } from "./teach/slides/compose.ts";
-import { loadUpdateClient } from "./updates/load-update-client.ts";
-import { updateCommands } from "./updates/update-commands.ts";
-import { UpdateDriver } from "./updates/update-driver.ts";
-import { createUpdateState } from "./updates/update-state.ts";
+import { composeUpdates } from "./updates/compose.ts";
 import type { DeckDocStore } from "./windows/deck-docs.ts";
 
 export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; documentWorker?: SpawnWorker }) {
@@ -100,15 +96,7 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
   const deckNeeds = { assets, registry, checker, templates, docs: inputs.deckDocs, signOutState };
   join(composeDecks({ ...artifactNeeds, ...deckNeeds, lessonServices: lessons.services }));
 
-  const updateState = createUpdateState({
-    appVersion: core.appVersion,
-    enabled: core.isPackaged,
-    onChange: () => core.emit("update"),
-  });
-  const updater = core.isPackaged
-    ? UpdateDriver({ feedUrl: updateFeedUrl(core.env), ui: updateState.ui, load: loadUpdateClient(core) })
-    : undefined;
-  join({ commands: [updateCommands({ state: updateState, updater })] });
+  const { installOnQuit } = join(composeUpdates({ core }));
 
   return {
     core,
@@ -121,6 +109,8 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
       client.close();
       for (const domain of domains.toReversed()) await domain.stop?.();
     },
+    /** After the stop, with no limit of its time: it needs none of the services. */
+    installOnQuit,
   };
 }
 export type ComposedApp = ReturnType<typeof composeApp>;

@@ -41,6 +41,8 @@ export async function start({ userData, headless, backend }: StartOptions) {
 
     const { startApp } = await import("./start-app.ts");
     const { isPackaged } = await import("./host/build-settings.ts");
+    const { builtPage } = await import("./host/built-pages.ts");
+    const { installation } = await import("./updates/installation.ts");
     const { interfacePolicy } = await import("./windows/main-window.ts");
     const { bridge } = await import("#bridge/bridge.ts");
     const { openLastingWindow } = await import("#desktop/lasting-window.ts");
@@ -71,14 +73,13 @@ export async function start({ userData, headless, backend }: StartOptions) {
           return window;
         },
         openHiddenWindow: hidden.open,
-        files: serveFolder(join(import.meta.dirname, "../dist/renderer"), [
-          ["content-security-policy", interfacePolicy],
-        ]),
+        files: serveFolder(builtPage("renderer"), [["content-security-policy", interfacePolicy]]),
         copyText: (text) => copyText(window.page, text),
         showOpenDialog,
         showSaveDialog,
         showInFolder,
-        relaunchOnExit,
+        // The launcher knows which version is the current one by then.
+        relaunchOnExit: () => relaunchOnExit(installation?.launcher),
       },
       { userData, account, backend },
     );

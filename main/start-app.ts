@@ -3,13 +3,13 @@
  * can still save what it holds, then the services, the store last.
  */
 import { hostname } from "node:os";
-import { join } from "node:path";
 import { readAppState, type WindowPlacement, writeAppState } from "#data/app/state.ts";
 import { storeAccount } from "./app/account.ts";
 import { composeApp } from "./compose-app.ts";
 import { backendUrl, devBackendWarning } from "./host/addresses.ts";
 import { AppPaths } from "./host/app-paths.ts";
 import { appVersion, isPackaged, resourcesPath } from "./host/build-settings.ts";
+import { builtPage } from "./host/built-pages.ts";
 import { reportOnConsole } from "./host/diagnostics.ts";
 import { answerCommands, sendChange, sendStreamEvent } from "./host/page-channel.ts";
 import type { Account, OsEncryption } from "./host/secrets.ts";
@@ -79,7 +79,7 @@ export async function startApp(
     showOpenDialog: desktop.showOpenDialog,
     showItemInFolder: (path) => void desktop.showInFolder(path).catch(() => {}),
     ...PrintServices({ open: desktop.openHiddenWindow, textBoxScript }),
-    openPageWindow: openPageWindow(desktop.openHiddenWindow, join(import.meta.dirname, "../dist/pages/index.html")),
+    openPageWindow: openPageWindow(desktop.openHiddenWindow, builtPage("pages/index.html")),
     openDeckCheckWindow: openDeckCheckWindow(desktop.openHiddenWindow),
     // The library that reads pictures is large, and few starts need it.
     normalizeLogo: async (picture) => (await import("./windows/template-pictures.ts")).normalizeLogo(picture),
@@ -117,6 +117,7 @@ export async function startApp(
     });
     await Promise.race([app.stop(), tooLate]).catch((error) => reportOnConsole("stop failed", error));
     clearTimeout(late);
+    await app.installOnQuit();
   }
 
   const { appStateFile } = core.paths;

@@ -1,12 +1,13 @@
 /**
  * Strings that only this user of this machine can read again: encrypted with a random key that the keyring of the
- * operating system keeps (Keychain, Credential Manager, Secret Service). Without a keyring there is no encryption; a
+ * operating system keeps (Keychain, Secret Service), or by Windows itself. Without a keyring there is no encryption; a
  * key that lies beside what it protects would only look like one.
  */
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { dirname } from "node:path";
+import { DataProtection } from "./data-protection.ts";
 
 export type KeyPlace =
   /** How the key is named in the system's keyring. */
@@ -44,8 +45,8 @@ function keyFromKeyring(service: string, account: string): Uint8Array | null {
   return kept && Uint8Array.from(kept);
 }
 
-/** Encrypts for this user of this computer, with a key that is made when it is first needed. */
-export function OsEncryption(place: KeyPlace) {
+/** The key is made when it is first needed. */
+function KeyEncryption(place: KeyPlace) {
   let key: Uint8Array | undefined;
   let refused = false;
 
@@ -86,4 +87,8 @@ export function OsEncryption(place: KeyPlace) {
     },
   };
 }
+
+/** Encrypts for this user of this computer. */
+export const OsEncryption = (place: KeyPlace) =>
+  process.platform === "win32" && "service" in place ? DataProtection() : KeyEncryption(place);
 export type OsEncryption = ReturnType<typeof OsEncryption>;

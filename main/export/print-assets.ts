@@ -35,20 +35,41 @@ const readText = (path: string) => readFileSync(path, "utf8");
 const inlineSource = (fontFile: string) =>
   `src:url(data:font/woff2;base64,${readFileSync(fontFile).toString("base64")}) format("woff2")`;
 
-/** The rules of a font package's stylesheet whose file the pattern finds, each with that file inside it. */
-const fontFaceRules = (folder: string, stylesheet: string, filePattern: RegExp) =>
+/** A stylesheet of a family's font package, and which of the files that it names are used. */
+interface FontFaces {
+  family: FontFamily;
+  stylesheet: string;
+  files: RegExp;
+}
+
+export const DOCUMENT_FACES = ["400.css", "700.css", "400-italic.css"].map(
+  (stylesheet): FontFaces => ({
+    family: "Noto Serif",
+    stylesheet,
+    files: /noto-serif-(?:latin|latin-ext|vietnamese|math)-\d+-\w+\.woff2/,
+  }),
+);
+
+/** A display family sets headings only, and those are bold. */
+export const deckFaces = (family: FontFamily) =>
+  (FONT_CATALOGUE[family].than ? [400, 700] : [700]).map(
+    (weight): FontFaces => ({
+      family,
+      stylesheet: `${weight}.css`,
+      files: new RegExp(String.raw`[\w-]+-(?:latin|vietnamese)-${weight}-normal\.woff2`),
+    }),
+  );
+
+/** The rules of the faces in their package's folder, each with its file inside it. */
+const fontFaceRules = (folder: string, { stylesheet, files }: FontFaces) =>
   readText(join(folder, stylesheet))
     .split("}")
     .flatMap((piece) => {
-      const file = filePattern.exec(piece)?.[0];
+      const file = files.exec(piece)?.[0];
       if (!file || !piece.includes("@")) return [];
       const rule = piece.slice(piece.lastIndexOf("@"));
       return `${rule.replace(/src:[^;]*/, () => inlineSource(join(folder, "files", file)))}}`;
     });
-
-const DOCUMENT_FACES = ["400.css", "700.css", "400-italic.css"];
-const DOCUMENT_FONT_FILES = /noto-serif-(?:latin|latin-ext|vietnamese|math)-\d+-\w+\.woff2/;
-const deckFontFiles = (weight: number) => new RegExp(String.raw`[\w-]+-(?:latin|vietnamese)-${weight}-normal\.woff2`);
 
 export interface DeckAssets {
   fontCss: string;
@@ -59,7 +80,8 @@ export interface DeckAssets {
 
 export function PrintAssets(installation: Installation) {
   const paths = printAssetPaths(installation);
-  const fontFolder = (family: FontFamily) => join(paths.fontPackages, FONT_CATALOGUE[family].pkg);
+  const fontRules = (faces: FontFaces) =>
+    fontFaceRules(join(paths.fontPackages, FONT_CATALOGUE[faces.family].pkg), faces);
   const built: { mathCss?: string; printCss?: string; three?: string } = {};
   const decks = new Map<string, DeckAssets>();
 
@@ -72,21 +94,11 @@ export function PrintAssets(installation: Installation) {
     return built.mathCss;
   }
 
-  /** A display family sets headings only, and those are bold. */
-  const deckFontRules = (family: FontFamily) =>
-    (FONT_CATALOGUE[family].than ? [400, 700] : [700]).flatMap((weight) =>
-      fontFaceRules(fontFolder(family), `${weight}.css`, deckFontFiles(weight)),
-    );
-
   return {
     mathCss,
 
     printCss() {
-      built.printCss ??= [
-        mathCss(),
-        ...DOCUMENT_FACES.flatMap((face) => fontFaceRules(fontFolder("Noto Serif"), face, DOCUMENT_FONT_FILES)),
-        readText(paths.documentCss),
-      ].join("\n");
+      built.printCss ??= [mathCss(), ...DOCUMENT_FACES.flatMap(fontRules), readText(paths.documentCss)].join("\n");
       return built.printCss;
     },
 
@@ -96,7 +108,11 @@ export function PrintAssets(installation: Installation) {
       let assets = decks.get(key);
       if (!assets) {
         built.three ??= readText(paths.three);
-        assets = { fontCss: sorted.flatMap(deckFontRules).join("\n"), three: built.three, mathCss: mathCss() };
+        assets = {
+          fontCss: sorted.flatMap(deckFaces).flatMap(fontRules).join("\n"),
+          three: built.three,
+          mathCss: mathCss(),
+        };
         decks.set(key, assets);
       }
       return assets;

@@ -1,4 +1,4 @@
-/** What differs from build to build. Packaging writes this file anew. */
+/** What differs from build to build. `npm run package` puts its own values in the place of these. */
 import packageJson from "../../package.json" with { type: "json" };
 
 /** True in an installed build, false in a run from the sources. */

@@ -4,7 +4,7 @@
  *
  *     2RNHH4sT4n7cb9iw2URVLWP6puPB…==
  *     {"version": "1.4.0", "files": {
- *       "win32-x64": {"name": "lessora-1.4.0.exe", "size": 91234567, "sha512": "afc7d4ca…"},
+ *       "win32-x64": {"name": "lessora-1.4.0-windows-x64.exe", "size": 41234567, "sha512": "afc7d4ca…"},
  *       "darwin-arm64": …}}
  *
  * `files` has an installer for each platform and processor, as Node names them; a machine that it does not name is
@@ -13,8 +13,7 @@
  *
  *     openssl genpkey -algorithm ed25519 -out key.pem        once; the key never leaves the maker
  *     openssl pkey -in key.pem -pubout                       its middle line is `updatePublicKey` of the build settings
- *     openssl pkeyutl -sign -rawin -inkey key.pem -in release.json | openssl base64 -A > latest.txt
- *     (echo; cat release.json) >> latest.txt
+ *     npm run package -- --key key.pem                       makes the whole folder
  *
  * Installers are put on the server before "latest.txt", and a name is never used again for other content: a download
  * that broke off goes on by the name. The server answers without redirects.

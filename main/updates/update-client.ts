@@ -1,11 +1,11 @@
 /**
- * Finds the newest release on the update feed, brings its installer to this machine and hands it over. Nothing counts
- * that the maker did not sign: the signed description names the installer's size and hash, and both have to hold after
- * the download and once more before it runs.
+ * Finds the newest release on the update feed, brings its installer to this machine and hands it over when the
+ * application quits. Nothing counts that the maker did not sign: the signed description names the installer's size and
+ * hash, and both have to hold after the download and once more before it runs.
  */
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { mkdir, open, readdir, rm } from "node:fs/promises";
+import { mkdir, open, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { feedBytes } from "./feed-bytes.ts";
 import type { InstallRelease } from "./install-release.ts";
@@ -24,9 +24,15 @@ interface ClientNeeds extends FeedListener {
   publicKey: string;
   /** Holds the installer, from its first byte on: a download that broke off goes on where it ended. */
   folder: string;
+  /** Holds the signed description while its release is being installed: a run that finds it knows how that ended. */
+  attemptFile: string;
   install: InstallRelease;
+  /** Quits the application and starts it again. */
+  restart: () => void;
   silenceMs?: number;
 }
+
+type Offer = Installer & { version: string; description: Buffer };
 
 const DESCRIPTION_MAX = 100_000;
 
@@ -40,8 +46,14 @@ async function hashOf(path: string) {
 }
 
 export function UpdateClient(needs: ClientNeeds) {
-  const { feedUrl, onProgress, onError, appVersion, publicKey, folder, install, silenceMs = 30_000 } = needs;
-  let offered: Installer | undefined;
+  const { feedUrl, onProgress, onError, appVersion, publicKey, folder, attemptFile, silenceMs = 30_000 } = needs;
+  let offered: Offer | undefined;
+
+  function offerIn(description: Buffer): Offer | undefined {
+    const { version, files } = readRelease(description, publicKey);
+    const installer = files[`${process.platform}-${process.arch}`];
+    return installer && isNewer(version, appVersion) ? { ...installer, version, description } : undefined;
+  }
 
   const pathOf = ({ name }: Installer) => join(folder, name);
 
@@ -55,6 +67,20 @@ export function UpdateClient(needs: ClientNeeds) {
   async function removeAllBut(name?: string) {
     const names = await readdir(folder).catch(() => []);
     for (const other of names) if (other !== name) await rm(join(folder, other), { recursive: true }).catch(() => {});
+  }
+
+  /** What this run has downloaded, or else what the last one could not install. */
+  async function downloadedOffer() {
+    try {
+      offered ??= offerIn(await readFile(attemptFile));
+      if (!offered) throw new Error("no release was found");
+      await verify(offered);
+      return offered;
+    } catch (error) {
+      // There is nothing left that a later run could finish.
+      await rm(attemptFile, { force: true });
+      throw error;
+    }
   }
 
   async function receive(installer: Installer) {
@@ -83,11 +109,9 @@ export function UpdateClient(needs: ClientNeeds) {
       const chunks: Uint8Array[] = [];
       const address = new URL(RELEASE_FILE, feedUrl);
       for await (const bytes of feedBytes(address, { most: DESCRIPTION_MAX, silenceMs })) chunks.push(bytes);
-      const { version, files } = readRelease(Buffer.concat(chunks), publicKey);
-      const installer = files[`${process.platform}-${process.arch}`];
-      offered = isNewer(version, appVersion) ? installer : undefined;
+      offered = offerIn(Buffer.concat(chunks));
       await removeAllBut(offered?.name);
-      return offered && version;
+      return offered?.version;
     },
     /** Of the release that the last successful check found. */
     async download() {
@@ -103,10 +127,15 @@ export function UpdateClient(needs: ClientNeeds) {
       }
       await verify(installer);
     },
+    /** The quitting installs the release, and what starts next is the new version. */
     async install() {
-      if (!offered) throw new Error("no release was found");
-      await verify(offered);
-      await install(pathOf(offered), onError);
+      await downloadedOffer();
+      needs.restart();
+    },
+    async installOnQuit() {
+      const offer = await downloadedOffer();
+      await writeFile(attemptFile, offer.description, { flush: true });
+      await needs.install(pathOf(offer), offer.version).then(() => removeAllBut(), onError);
     },
   };
 }

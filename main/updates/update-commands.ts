@@ -5,7 +5,7 @@ import type { CurrentUpdate } from "./update-state.ts";
 
 /** A run from the sources has a state, but no updater. */
 export function updateCommands({ state, updater }: { state: CurrentUpdate; updater?: UpdateDriver }) {
-  const start = (step: keyof UpdateDriver) => () => {
+  const start = (step: Exclude<keyof UpdateDriver, "installOnQuit">) => () => {
     if (!updater) throw new CodedError("UPDATE_UNAVAILABLE");
     updater[step]();
     return {};

@@ -8,16 +8,19 @@ interface DriverNeeds {
   ui: CurrentUpdate["ui"];
   /** Asked for when the client is first needed. */
   load: (feed: FeedListener) => Promise<UpdateClient>;
+  /** The last run began to install a release, and did not succeed. */
+  unfinished?: boolean;
 }
 
-/** Each operation returns at once and ends in the background. */
-export function UpdateDriver({ feedUrl, ui, load }: DriverNeeds) {
+/** Each step returns at once and ends in the background. */
+export function UpdateDriver({ feedUrl, ui, load, unfinished = false }: DriverNeeds) {
   let client: UpdateClient | undefined;
   /** A check or a download runs: what is asked meanwhile is dropped. */
   let busy = false;
   let offered: string | undefined;
-  let downloaded = false;
+  let downloaded = unfinished;
   let latest: UpdateFailure = "check";
+  if (unfinished) ui.failed("install");
 
   async function run(step: UpdateFailure, work: (client: UpdateClient) => Promise<void>) {
     latest = step;
@@ -60,6 +63,10 @@ export function UpdateDriver({ feedUrl, ui, load }: DriverNeeds) {
     },
     install() {
       if (downloaded) run("install", (client) => client.install());
+    },
+    /** For the very end of a run, whoever ended it. Never rejects. */
+    async installOnQuit() {
+      if (downloaded) await run("install", (client) => client.installOnQuit());
     },
   };
 }

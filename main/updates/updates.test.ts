@@ -4,10 +4,10 @@ import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } fro
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { UpdateState } from "#core/app/update.ts";
 import { testFolder } from "#data/testing/store.ts";
-import { type InstallRelease, installRelease } from "./install-release.ts";
+import type { InstallRelease } from "./install-release.ts";
 import { isNewer } from "./release.ts";
 import { UpdateClient } from "./update-client.ts";
 import { updateCommands } from "./update-commands.ts";
@@ -71,7 +71,7 @@ async function testFeed() {
 function installedApp({
   feedUrl,
   folder = testFolder(),
-  install = installRelease,
+  install = async () => {},
   silenceMs,
 }: {
   feedUrl: string;
@@ -89,16 +89,22 @@ function installedApp({
     },
   });
   const publicKey = maker.publicKey.export({ format: "der", type: "spki" }).toString("base64");
+  const attemptFile = join(folder, "attempt");
+  const restart = vi.fn();
+  const needs = { appVersion: "1.3.0", publicKey, folder, attemptFile, install, restart, silenceMs };
   const updater = UpdateDriver({
     feedUrl,
     ui: state.ui,
-    load: async (feed) => UpdateClient({ ...feed, appVersion: "1.3.0", publicKey, folder, install, silenceMs }),
+    load: async (feed) => UpdateClient({ ...feed, ...needs }),
+    unfinished: existsSync(attemptFile),
   });
   const commands = updateCommands({ state, updater });
   return {
     folder,
     seen,
     commands,
+    restart,
+    quit: updater.installOnQuit,
     /** The state in which the command ends. */
     async after(command: keyof typeof commands) {
       seen.length = 0;
@@ -114,13 +120,10 @@ function installedApp({
 
 test("a new release is found, downloaded and handed over as it was signed", async () => {
   const feed = await testFeed();
-  const handedOver: boolean[] = [];
+  const handedOver: unknown[] = [];
   const app = installedApp({
     feedUrl: feed.url,
-    install: async (file, onError) => {
-      handedOver.push(INSTALLER.equals(readFileSync(file)));
-      onError();
-    },
+    install: async (file, version) => void handedOver.push([version, INSTALLER.equals(readFileSync(file))]),
   });
   writeFileSync(join(app.folder, "lessora-1.3.0.exe"), "installed long ago");
   expect(await app.after("checkForUpdate")).toBe("available 1.4.0");
@@ -129,9 +132,34 @@ test("a new release is found, downloaded and handed over as it was signed", asyn
   const percents = app.seen.map(({ percent }) => percent!);
   expect(percents).toEqual(percents.toSorted((a, b) => a - b));
   expect(percents.length).toBeLessThanOrEqual(102);
-  // What fails after the installer was started is shown too.
-  expect(await app.after("installUpdate")).toBe("install");
-  expect(handedOver).toEqual([true]);
+
+  await app.commands.installUpdate({});
+  await expect.poll(() => app.restart.mock.calls.length, { timeout: 20_000 }).toBe(1);
+  await app.quit();
+  expect(handedOver).toEqual([["1.4.0", true]]);
+  expect(readdirSync(app.folder)).toEqual([]);
+});
+
+test.each([
+  ["finishes it when it quits", () => {}, ["1.4.0"]],
+  ["gives up an installer that was changed", (folder: string) => writeFileSync(join(folder, NAME), "x"), []],
+  ["gives up a description that was changed", (folder: string) => writeFileSync(join(folder, "attempt"), tampered), []],
+])("after an installation that failed, the next run says so and %s", async (_, meanwhile, versions) => {
+  const feed = await testFeed();
+  const failing = installedApp({ feedUrl: feed.url, install: () => Promise.reject(new Error("the disk is full")) });
+  await failing.after("checkForUpdate");
+  await failing.after("downloadUpdate");
+  await failing.quit();
+  const { folder } = failing;
+  meanwhile(folder);
+
+  const installed: string[] = [];
+  const next = installedApp({ feedUrl: feed.url, folder, install: async (_, version) => void installed.push(version) });
+  expect(next.seen).toMatchObject([{ status: "error", failure: "install" }]);
+  await next.quit();
+  expect(installed).toEqual(versions);
+  expect(next.restart).not.toHaveBeenCalled();
+  expect(installedApp({ feedUrl: feed.url, folder }).seen).toEqual([]);
 });
 
 const other = generateKeyPairSync("ed25519").privateKey;
@@ -208,7 +236,8 @@ test("an installer that was changed on the disk does not run", async () => {
   await app.after("downloadUpdate");
   writeFileSync(join(app.folder, NAME), INSTALLER.toReversed());
   expect(await app.after("installUpdate")).toBe("install");
-  expect(started).toEqual([]);
+  await app.quit();
+  expect([...started, ...app.restart.mock.calls]).toEqual([]);
 });
 
 test.skipIf(!existsSync("/dev/full"))("a download that fills the disk gives the room back", async () => {
@@ -250,16 +279,9 @@ test("what is asked out of turn changes nothing, and an offer outlives a check t
   feed.files["latest.txt"] = latest;
   expect(await app.after("checkForUpdate")).toBe("available 1.4.0");
   expect(await status("installUpdate")).toBe("available");
+  await app.quit();
   expect(await app.after("downloadUpdate")).toBe("downloaded 1.4.0");
-  expect(started).toEqual([]);
-});
-
-test("until there is something to replace, an update does not claim to be installed", async () => {
-  const feed = await testFeed();
-  const app = installedApp({ feedUrl: feed.url });
-  await app.after("checkForUpdate");
-  await app.after("downloadUpdate");
-  expect(await app.after("installUpdate")).toBe("install");
+  expect([...started, ...app.restart.mock.calls]).toEqual([]);
 });
 
 test("a run from the sources shows its version and takes no steps", async () => {

@@ -56,6 +56,13 @@ test("A new version is looked for once, offered after the tour, and followed bes
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
+test("An installation that failed at the end of the last run is told at the start", async () => {
+  const { bridge } = updater({ status: "error", failure: "install" });
+  render(<UpdateDialog />);
+  await screen.findByRole("dialog", { name: /^Lessora [\d.]+$/, description: /^Không cài được bản mới/ });
+  expect(bridge.inputsOf("checkForUpdate")).toEqual([]);
+});
+
 test("A new version waits until an input method has finished its word", async () => {
   const { become } = updater({ status: "checking" });
   render(

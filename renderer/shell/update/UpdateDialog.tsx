@@ -32,6 +32,8 @@ export function UpdateDialog({ paused = false }: { paused?: boolean }) {
     checked.current = true;
     // How it goes on, and whether it failed, arrives with the state.
     if (state.enabled && state.status === "idle") callCommand("checkForUpdate", {});
+    // The teacher's step was taken in the last run: the installation at its end has failed.
+    if (state.failure === "install") setActed(true);
   }, [state]);
 
   const composing = useComposing();
@@ -99,7 +101,7 @@ export function UpdateDialog({ paused = false }: { paused?: boolean }) {
         </div>
       </div>
       <h2 id={`${id}-title`} className="ui-dialog__title">
-        {texts.title(version)}
+        {version ? texts.title(version) : updateTexts.current(state.appVersion)}
       </h2>
       <p id={`${id}-message`} className="ui-dialog__message">
         {messages[panel]}
