@@ -63,7 +63,7 @@ function lastChange(path: string): number {
 }
 
 /** What runs in a page is built by Vite, each with a configuration of its own. */
-const BUILDS = [
+export const BUILDS = [
   { config: "vite.slides.config.ts", sources: ["main/teach/slides/runtime"], result: "dist/slides/runtime.js" },
   { config: "vite.config.ts", sources: ["renderer", "core", "render"], result: "dist/renderer/index.html" },
   { config: "pages/vite.config.ts", sources: ["pages", "core"], result: "dist/pages/index.html" },
