@@ -7,10 +7,13 @@ import { enableAiForAllProjects } from "#data/projects/records.ts";
 import { composeAi, composeJobs } from "./ai/compose.ts";
 import type { OutlineHook } from "./ai/jobs/outline-note.ts";
 import { displayReportCommands } from "./app/display-report-commands.ts";
+import { OnboardingService, onboardingCommands } from "./app/onboarding.ts";
 import { projectCommands } from "./app/project-commands.ts";
+import { jobQuickStartEvent, QuickStartRecorder, recordQuickStartSteps } from "./app/quick-start.ts";
 import { type SignOutState, sessionCommands } from "./app/session-commands.ts";
 import { settingsCommands } from "./app/settings-commands.ts";
 import type { SignOutHook } from "./app/sign-out.ts";
+import type { ChatSide } from "./assistant/chat/service.ts";
 import { composeAssistant } from "./assistant/compose.ts";
 import { composeDocuments } from "./documents/compose.ts";
 import type { SpawnWorker } from "./documents/engine/worker-pool.ts";
@@ -48,6 +51,8 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
   }
   join({ commands: [basicCommands(core)], stop: core.store.close });
 
+  const quickStart = QuickStartRecorder({ core });
+
   const { client, connectivity, server } = join(composeAi({ core }));
 
   const signOutState: SignOutState = { running: false };
@@ -62,7 +67,19 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
 
   const retrieval = join(composeRetrieval({ core }));
 
-  const assistant = join(composeAssistant({ core, client, server, connectivity, standards, retrieval, signOutState }));
+  const assistant = join(
+    composeAssistant({
+      core,
+      client,
+      server,
+      connectivity,
+      standards,
+      retrieval,
+      signOutState,
+      side: (): ChatSide => decks.liveEdits,
+      onAnswered: () => quickStart.record({ kind: "assistant_answered" }),
+    }),
+  );
 
   join({ commands: [settingsCommands({ core })] });
 
@@ -70,7 +87,16 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
   join({ start: () => setTimeout(standards.get, 1000).unref() });
 
   const outline: OutlineHook = async (projectId, budget) => (await retrieval.service()).outlineForAi(projectId, budget);
-  const { kit } = join(composeJobs({ core, client, server, connectivity, outline }));
+  const { kit } = join(
+    composeJobs({
+      core,
+      client,
+      server,
+      connectivity,
+      outline,
+      onEnded: (job) => quickStart.record(jobQuickStartEvent(job, quickStart.isSample(job.projectId))),
+    }),
+  );
 
   const artifactNeeds = { core, standards, client, connectivity, kit };
   const exams = join(composeExams(artifactNeeds));
@@ -94,13 +120,16 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
   const { checker, templates } = join(composeSlides({ core, assets }));
 
   const deckNeeds = { assets, registry, checker, templates, docs: inputs.deckDocs, signOutState };
-  join(composeDecks({ ...artifactNeeds, ...deckNeeds, lessonServices: lessons.services }));
+  const chatBusy = (conversationId: number) => assistant.chat.liveCallId(conversationId) !== null;
+  const decks = join(composeDecks({ ...artifactNeeds, ...deckNeeds, chatBusy, lessonServices: lessons.services }));
+
+  join({ commands: [onboardingCommands({ onboarding: OnboardingService({ core, standards }) })] });
 
   const { installOnQuit } = join(composeUpdates({ core }));
 
   return {
     core,
-    handlers: mergeHandlerTables(domains.flatMap((domain) => domain.commands ?? [])),
+    handlers: recordQuickStartSteps(mergeHandlerTables(domains.flatMap((domain) => domain.commands ?? [])), quickStart),
     start() {
       for (const domain of domains) domain.start?.();
     },

@@ -21,3 +21,6 @@ export const JOB_KINDS = [
   DECK_GENERATE_JOB_KIND,
   DECK_EDIT_JOB_KIND,
 ];
+
+/** Those that make new work; the others check or change what is there. */
+export const GENERATION_JOB_KINDS = [EXAM_GENERATE_JOB_KIND, LESSON_GENERATE_JOB_KIND, DECK_GENERATE_JOB_KIND];

@@ -52,6 +52,8 @@ export interface ArtifactRules<Kind extends ArtifactKind, Report extends AnyRepo
   isEmpty(model: ArtifactModels[Kind]): boolean;
   /** What an acknowledgement of this violation must carry. */
   ackFingerprint(violation: Report["violations"][number], model: ArtifactModels[Kind]): string | null | undefined;
+  /** Replaces a model that an earlier release stored, and answers whether it did. */
+  upgrade?(loaded: LoadedVersion<Kind>): boolean;
   /** A job works on it that is not recorded as its last one. */
   isBusy?(artifactId: string): boolean;
 }
@@ -75,7 +77,10 @@ export function ArtifactService<Kind extends ArtifactKind, Report extends AnyRep
   const { core, standards } = context;
   const { db } = core.store;
 
-  const load = (artifactId: string, versionId?: string) => loadVersion(core, rules, artifactId, versionId);
+  function load(artifactId: string, versionId?: string) {
+    const loaded = loadVersion(core, rules, artifactId, versionId);
+    return rules.upgrade?.(loaded) ? loadVersion(core, rules, artifactId) : loaded;
+  }
 
   const gates = ({ model, version }: LoadedVersion<Kind>) =>
     rules.judge({

@@ -108,5 +108,5 @@ export function recordDiag(core: { store: { isOpen(): boolean }; diag: Diagnosti
 }
 
 /** Tells on the console that something failed: in fixed words and by the error's name, never by its message. */
-export const reportOnConsole = (what: string, error: unknown) =>
-  console.error(`[Lessora] ${what}:`, error instanceof Error ? nameOf(error) : "Error");
+export const reportOnConsole = (what: string, error: unknown, ...where: string[]) =>
+  console.error(`[Lessora] ${what}:`, ...where, error instanceof Error ? nameOf(error) : "Error");

@@ -1,5 +1,5 @@
 /** The only writer of decks: what the teacher edits and approves, and what the deck job writes while it runs. */
-import { DeckModel } from "#core/teach/deck-model.ts";
+import { DeckModel, OLD_DECK_FORMAT } from "#core/teach/deck-model.ts";
 import { deckGates } from "#core/teach/gate-rules.ts";
 import type { DeckSetup } from "#core/teach/setup.ts";
 import { isQuizInRange, teachProblemField, teachTitle } from "#core/teach/setup-rules.ts";
@@ -13,11 +13,13 @@ import {
   hasLiveJob,
   invalidArtifact,
   type LoadedVersion,
+  saveOrFork,
   teacherActor,
   type VersionRef,
 } from "../../artifact/versions.ts";
 import { exportState } from "../../artifact/view.ts";
 import { CodedError } from "../../host/coded-error.ts";
+import { sampleDeckModel } from "../../sample/deck.ts";
 import { checkSameScope, teachView } from "../artifacts.ts";
 import type { SlideChecker } from "../slides/checker.ts";
 import type { DeckTemplates } from "../templates/service.ts";
@@ -44,12 +46,23 @@ function checkedModel(model: DeckModel) {
 export function DeckService(needs: DeckNeeds) {
   const { core, checker, proposals, templates, running } = needs;
   const { db } = core.store;
+
+  /** The old format is read without its slides, and the sample's cannot be generated anew. */
+  function upgradeSample(loaded: LoadedDeck) {
+    const storedFormat: number = loaded.version.model.format;
+    if (!loaded.artifact.isSample || loaded.readOnly || storedFormat !== OLD_DECK_FORMAT) return false;
+    saveOrFork(core, loaded, sampleDeckModel());
+    announceChange(core, "deck");
+    return true;
+  }
+
   const shared = ArtifactService(needs, {
     kind: "deck",
     schema: DeckModel,
     judge: deckGates,
     isEmpty: ({ slides }) => slides.length === 0,
     ackFingerprint: ({ fingerprint }) => fingerprint,
+    upgrade: upgradeSample,
     isBusy: running,
   });
   const { load, gates, loadEditable } = shared;
