@@ -5,9 +5,6 @@ export const isBlank = (text: string) => text.trim() === "";
 /** On one line, with single blanks. U+0085 ends a line too, although the language does not count it as white space. */
 export const collapseSpaces = (text: string) => text.replace(/[\s\u0085]+/g, " ").trim();
 
-/** On one line, with one blank between words. */
-export const singleBlanks = (text: string) => text.replace(/\s+/g, " ").trim();
-
 /** Vietnamese school texts do not use the em dash, which models are fond of. Line breaks around it stay. */
 export const dashToComma = (text: string) => text.replace(/[ \t]*—[ \t]*/g, ", ");
 

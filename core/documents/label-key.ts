@@ -1,5 +1,5 @@
 /** One spelling for the many ways to write the name of a part of a document: "CHƯƠNG IV" and "chuong 4" are the same. */
-import { foldAccents, singleBlanks } from "../base/plain-text.ts";
+import { collapseSpaces, foldAccents } from "../base/plain-text.ts";
 import { parseRoman } from "../base/roman.ts";
 
 export const inDigits = (number: string) => String(parseRoman(number) ?? number);
@@ -10,11 +10,11 @@ export const appendixNumber = (number: string) => (/^[a-h]$/.test(number) ? numb
 const NUMBERED_WORDS = "dieu khoan diem bang hinh chuong phan bai tuan cau slide muc".split(" ");
 
 export function labelKey(label: string) {
-  const lower = singleBlanks(label.normalize("NFC").toLowerCase()).replace(
+  const lower = collapseSpaces(label.normalize("NFC").toLowerCase()).replace(
     /^(chương|phần|phụ lục) ([ivxlc]+)$/,
     (_, word: string, number: string) => `${word} ${word === "phụ lục" ? appendixNumber(number) : inDigits(number)}`,
   );
-  return singleBlanks(foldAccents(lower)).replace(
+  return collapseSpaces(foldAccents(lower)).replace(
     /^([a-z]{2,6}) (\d{2,5}[a-z]?)$/,
     (key, word: string, number: string) => (NUMBERED_WORDS.includes(word) ? key : word + number),
   );

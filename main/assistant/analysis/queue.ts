@@ -33,7 +33,11 @@ export function DocumentAnalysisQueue(needs: OneShotNeeds & { retrieval: Pick<Re
     const blockIds = reading.blocks.map((block) => block.id);
     const locked = lockedBlocks(projectId, blockIds);
     const open = reading.blocks.filter((block) => !locked.has(block.id));
-    return inBatches(sectionGroups(open, reading.sections));
+    // A section's name is the text of its first block, and is locked with it.
+    const sections = reading.sections.map((section) =>
+      locked.has(section.firstBlock) ? { ...section, numbering: null, title: "" } : section,
+    );
+    return inBatches(sectionGroups(open, sections));
   }
 
   /** Stores all of it or nothing. */

@@ -11,7 +11,7 @@ import { CONTEXT_MAX_ITEMS, DOCUMENTS_MAX } from "#core/assistant/input.ts";
 import type { WholeTextMarks } from "#core/assistant/whole-documents.ts";
 import { sum } from "#core/base/lists.ts";
 import { isBlank, truncateText } from "#core/base/plain-text.ts";
-import { CONTEXT_BUDGET_CHARS, type RetrievalResult } from "#core/documents/retrieval.ts";
+import type { RetrievalResult } from "#core/documents/retrieval.ts";
 
 /** The oldest items of the screen make room for the guide. */
 export const mergeGuide = (items: readonly ContextItem[], guide: readonly ContextItem[]) =>
@@ -44,11 +44,9 @@ export function documentEntries(result: RetrievalResult, whole?: WholeTextMarks)
   return result.header.flatMap(({ documentId: id, name, genre, outline }) => {
     const passages = passagesOf.get(id);
     if (!passages) return [];
-    // A single block can be longer than a passage may be. Its document is then no longer whole.
-    const losesText = passages.some(({ text }) => text.length > CONTEXT_BUDGET_CHARS);
     const toanVan = whole?.get(id);
     return {
-      ...(toanVan && { toanVan: losesText ? "cat" : toanVan }),
+      ...(toanVan && { toanVan }),
       id,
       name,
       genre,
@@ -60,7 +58,7 @@ export function documentEntries(result: RetrievalResult, whole?: WholeTextMarks)
         id: chunkId,
         path: truncateText(path, PASSAGE_PATH_MAX),
         label: label || null,
-        text: truncateText(text, CONTEXT_BUDGET_CHARS),
+        text,
       })),
     };
   });

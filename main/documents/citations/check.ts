@@ -3,7 +3,7 @@
  * quotes beside the marker. Markers that a model wrote sloppily are set right.
  */
 
-import { singleBlanks } from "#core/base/plain-text.ts";
+import { collapseSpaces } from "#core/base/plain-text.ts";
 import { citationMarker, LOOSE_CITATION_MARKERS } from "#core/documents/citation-markers.ts";
 import { quoteMatches } from "./quote-match.ts";
 
@@ -94,7 +94,7 @@ function attachQuotations(answer: string, groups: readonly MarkerGroup[]) {
     const to = from + quotation.length;
     const inside = groups.filter(({ start, end }) => from <= start && end <= to);
     const owners = inside.length > 0 ? inside : [groupAfter(to, staysInSentence) ?? groupThatIntroduces(from)];
-    const words = singleBlanks(quotation.slice(1, -1).replace(LOOSE_CITATION_MARKERS, " "));
+    const words = collapseSpaces(quotation.slice(1, -1).replace(LOOSE_CITATION_MARKERS, " "));
     if (words !== "") for (const group of owners) group?.quotations.push(words);
   }
   for (const { index } of prose.matchAll(new RegExp(`[${OPENING_QUOTES}]`, "g"))) {

@@ -2,14 +2,14 @@
  * Whether a block says what an answer quotes from it. A slip of one letter in ten is forgiven, since scans and models
  * both make them; another number or a lost "không" is not, since it turns the sense.
  */
-import { firstCodePoints, singleBlanks } from "#core/base/plain-text.ts";
+import { collapseSpaces, firstCodePoints } from "#core/base/plain-text.ts";
 
 const QUOTE_MAX_CODE_POINTS = 1000;
 const CODE_POINTS_PER_SLIP = 10;
 const NEGATIONS = ["không", "chưa", "chẳng"];
 const NUMBER_OR_WORD = /\d+(?:[.,]\d+)*|\p{L}+/gu;
 
-const comparable = (text: string) => singleBlanks(text.normalize("NFC").toLowerCase());
+const comparable = (text: string) => collapseSpaces(text.normalize("NFC").toLowerCase());
 
 const numbersAndNegations = (words: readonly string[]) =>
   words.filter((word) => /^\d/.test(word) || NEGATIONS.includes(word)).join(" ");

@@ -1,5 +1,5 @@
 /** A table of contents of a project's documents in one line, which tells a generation job what the sources are about. */
-import { singleBlanks, truncateText } from "#core/base/plain-text.ts";
+import { collapseSpaces, truncateText } from "#core/base/plain-text.ts";
 import { defuseMarkers } from "#core/documents/citation-markers.ts";
 import { isFrontSection } from "../structure/sections.ts";
 import { deepestLevel, headingsDownTo } from "./context.ts";
@@ -16,7 +16,7 @@ function documentOutlineTitles(context: DocumentContext, maxLength: number) {
   for (let level = deepestLevel(document); ; level--) {
     const titles = headingsDownTo(document, level)
       .filter(({ section }) => !isFrontSection(section, document.byBlock))
-      .map(({ title }) => truncateText(singleBlanks(title), TITLE_MAX, "…"))
+      .map(({ title }) => truncateText(collapseSpaces(title), TITLE_MAX, "…"))
       .filter(Boolean)
       .join(" | ");
     if (level <= 1 || titles.length <= maxLength) return titles;
@@ -29,7 +29,7 @@ export function documentOutline(documents: readonly DocumentContext[], budget: n
   const share = Math.floor((budget - `${PREFIX} `.length) / Math.max(1, documents.length));
   const entries = documents.flatMap((document) => {
     const titles = documentOutlineTitles(document, share - `${document.name}: `.length);
-    return titles ? `${singleBlanks(defuseMarkers(document.name))}: ${titles}` : [];
+    return titles ? `${collapseSpaces(defuseMarkers(document.name))}: ${titles}` : [];
   });
   return entries.length > 0 ? truncateText(`${PREFIX} ${entries.join(" || ")}`, budget) : "";
 }

@@ -3,7 +3,7 @@
  * they reach the AI only when those blocks may.
  */
 import { clamp } from "#core/base/numbers.ts";
-import { foldAccents, singleBlanks } from "#core/base/plain-text.ts";
+import { collapseSpaces, foldAccents } from "#core/base/plain-text.ts";
 import type { Chunk } from "#core/documents/chunk.ts";
 import { defuseMarkers, markedLine } from "#core/documents/citation-markers.ts";
 import type { DocumentBlock, DocumentSection } from "#core/documents/reading.ts";
@@ -75,7 +75,7 @@ function passagePathBlocks(document: SeenDocument, chunk: Chunk, chain: Document
 type LabelEvidence = { sections: DocumentSection[]; blockIds: readonly string[] };
 const NO_EVIDENCE: LabelEvidence = { sections: [], blockIds: [] };
 
-const comparable = (text: string) => singleBlanks(foldAccents(text));
+const comparable = (text: string) => collapseSpaces(foldAccents(text));
 
 /** Where the words of a chunk's label come from. When that cannot be told, they may come from anything around it. */
 function labelEvidence(document: SeenDocument, chunk: Chunk, blocks: DocumentBlock[]): LabelEvidence {

@@ -1,6 +1,6 @@
 /** The text of blocks as chunks and passages hold it. A table is a line a row, and a run of its rows repeats its header. */
 import { range } from "#core/base/lists.ts";
-import { singleBlanks } from "#core/base/plain-text.ts";
+import { collapseSpaces } from "#core/base/plain-text.ts";
 import type { RowRange } from "#core/documents/chunk.ts";
 import type { BlockTableCell, DocumentBlock } from "#core/documents/reading.ts";
 import type { BlocksById } from "./sections.ts";
@@ -35,7 +35,7 @@ export const rowTexts = perTable(
     new Map(
       tableRows(cells).map((each) => [
         each.row,
-        each.cells.map(({ text }) => singleBlanks(text.normalize("NFC"))).join(" | "),
+        each.cells.map(({ text }) => collapseSpaces(text.normalize("NFC"))).join(" | "),
       ]),
     ),
 );

@@ -1,6 +1,6 @@
 /** How the sections of a read document stand to each other, and what they are called in labels and paths. */
 
-import { foldAccents, singleBlanks, truncateText } from "#core/base/plain-text.ts";
+import { collapseSpaces, foldAccents, truncateText } from "#core/base/plain-text.ts";
 import { CHUNK_LABEL_MAX, PATH_SEPARATOR } from "#core/documents/chunk.ts";
 import type { DocumentBlock, DocumentSection } from "#core/documents/reading.ts";
 import { FRONT_SECTION_TITLE, type Genre, PAGE_FURNITURE } from "#core/documents/vocabulary.ts";
@@ -24,7 +24,7 @@ export const isContent = ({ type }: DocumentBlock) => !PAGE_FURNITURE.includes(t
 export const contentBlocks = (blocks: readonly DocumentBlock[]) =>
   blocks.filter(isContent).sort((a, b) => a.order - b.order);
 
-export const clipLabel = (text: string) => truncateText(singleBlanks(text), CHUNK_LABEL_MAX, "…");
+export const clipLabel = (text: string) => truncateText(collapseSpaces(text), CHUNK_LABEL_MAX, "…");
 
 /** "ĐIỀU 5: Hồ sơ" becomes "dieu 5 ho so". */
 export const foldWords = (text: string) =>

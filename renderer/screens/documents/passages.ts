@@ -1,7 +1,7 @@
 /** How the passages that a search found are named, weighed and shown in short. */
 import { utf8Length } from "#core/base/byte-size.ts";
 import { sum } from "#core/base/lists.ts";
-import { singleBlanks, truncateText } from "#core/base/plain-text.ts";
+import { collapseSpaces, truncateText } from "#core/base/plain-text.ts";
 import { PATH_SEPARATOR } from "#core/documents/chunk.ts";
 import { stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { labelKey } from "#core/documents/label-key.ts";
@@ -27,6 +27,6 @@ export function contextSizeKb({ header, passages }: Pick<RetrievalResult, "heade
 }
 
 export function sourceExcerpt({ text }: Pick<Passage, "text">) {
-  const line = singleBlanks(stripCitationMarkers(text));
+  const line = collapseSpaces(stripCitationMarkers(text));
   return line.length > EXCERPT_MAX ? `${truncateText(line, EXCERPT_MAX)}…` : line;
 }
