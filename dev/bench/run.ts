@@ -13,6 +13,7 @@ const MODULES = [
   "papers",
   "slides",
   "skills",
+  "assistant-request",
 ];
 
 /** A row is measured until its time is up, but at least and at most so many times. */

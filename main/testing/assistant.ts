@@ -3,15 +3,13 @@ import { onTestFinished, vi } from "vitest";
 import type { ChatInput } from "#core/assistant/input.ts";
 import type { AssistantStreamEnvelope } from "#core/assistant/stream.ts";
 import type { CommandInput, CommandName, CommandOutput } from "#core/commands.ts";
-import { insertProject } from "#data/projects/records.ts";
 import type { ChatNeeds } from "../assistant/chat/service.ts";
 import { composeAssistant } from "../assistant/compose.ts";
-import { composeRetrieval } from "../documents/retrieval/compose.ts";
 import { StandardsPack } from "../exam/standards-pack.ts";
-import { auditActor } from "../host/app-core.ts";
 import { dispatchCommand, mergeHandlerTables } from "../host/command-host.ts";
 import type { DiagEntry } from "../host/diagnostics.ts";
 import { testAi } from "./ai.ts";
+import { testLibrary } from "./retrieval.ts";
 
 export const CHAT = "assistant.chat";
 
@@ -28,12 +26,12 @@ export async function testAssistant(options: Pick<ChatNeeds, "sleep" | "side"> =
   vi.spyOn(core.diag, "record").mockImplementation((entry) => void logged.push(entry));
   const signOutState = { running: false };
   const standards = StandardsPack({ core });
-  const retrieval = composeRetrieval({ core });
+  const retrieval = { service: async () => library.retrieval };
   const assistant = composeAssistant({ ...ai, standards, retrieval, signOutState, sleep: async () => {}, ...options });
   onTestFinished(async () => void (await assistant.stop()));
   const handlers = mergeHandlerTables(assistant.commands);
-  const db = core.store.db();
-  const { id: projectId } = insertProject(db, { level: "k12", name: "Toán 10" }, auditActor(core, "k12"));
+  const library = testLibrary(core);
+  const { projectId } = library;
 
   /** Throws the code of a refusal. */
   async function call<Name extends CommandName>(name: Name, input: CommandInput<Name>) {
@@ -68,7 +66,7 @@ export async function testAssistant(options: Pick<ChatNeeds, "sleep" | "side"> =
     );
 
   return {
-    ...{ ...ai, ...assistant, db, clock, logged, signOutState, standards, projectId, envelopes, call, send, answerIn },
+    ...{ ...ai, ...assistant, ...library, clock, logged, signOutState, standards, envelopes, call, send, answerIn },
     ask: async (message?: Message) => answerIn(await send(message)),
     /** What the backend was asked, in order. */
     requests: () => backend.received(CHAT).map(({ body }) => body as ChatInput),

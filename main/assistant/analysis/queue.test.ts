@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import { range } from "#core/base/lists.ts";
+import { readDocumentReading } from "#data/documents/readings.ts";
+import { findDocument } from "#data/documents/records.ts";
+import { readBlocks } from "#worker/testing/pages.ts";
+import { CHAT, testAssistant, writes } from "../../testing/assistant.ts";
+import { heading } from "../../testing/retrieval.ts";
+import { projectGuide } from "../facts.ts";
+
+/** 25 chapters: two batches. */
+const BOOK = readBlocks(
+  ...range(25)
+    .flatMap((at) => [heading(`Bàn về việc thứ ${at}`), `Nội dung số ${at}.`, heading("Mục nhỏ", 2), "Thêm."])
+    .slice(0, 50),
+);
+
+async function analysing() {
+  const app = await testAssistant();
+  const book = app.add(BOOK, "Sách.pdf");
+  async function analyse() {
+    app.analysis.sweep();
+    app.analysis.sweep();
+    await app.analysis.idle();
+    const summaries = readDocumentReading(app.db, book.id)!.sections.flatMap(({ summary }) => summary ?? []);
+    return { status: findDocument(app.db, book.id)!.status, summaries };
+  }
+  return { ...app, book, analyse };
+}
+
+test("the summaries of all batches are stored, with the overview of the first", async () => {
+  const { analyse, backend, requests, db, projectId } = await analysing();
+  const muc = [
+    { ma: " muc.1", tomTat: " Một ", tuKhoa: [" ", ..."abcdefg"] },
+    { ma: "muc.2", tomTat: " " },
+    { ma: "muc.21", tomTat: "Hai" },
+  ];
+  const answer = (tongQuan: string) => writes("Đây:", JSON.stringify({ tongQuan, muc }), "Hết.");
+  backend.next(CHAT, answer("Sách hay."), answer("Khác."));
+  expect(await analyse()).toEqual({ status: "ok", summaries: ["Một\nTừ khoá: a, b, c, d, e, f", "Hai"] });
+  expect(requests().map(({ context }) => context.length)).toEqual([20, 5]);
+  expect(projectGuide(db, projectId)).toMatchObject([{ facts: [{ text: "Sách.pdf: Sách hay." }] }]);
+});
+
+test.each([
+  [writes("Không có JSON"), "UNPARSED"],
+  [{ refuse: "BUDGET_EXCEEDED" as const }, "BUDGET_EXCEEDED"],
+])("when a batch fails nothing is stored, and a later sweep tries again (%#)", async (twist, code) => {
+  const { analyse, backend, logged } = await analysing();
+  backend.next(CHAT, {}, twist);
+  expect([await analyse(), logged]).toMatchObject([{ status: "read_not_mapped", summaries: [] }, [{ code }]]);
+  expect((await analyse()).summaries).toHaveLength(25);
+});
+
+test("text that is locked during the analysis is in no later batch and no summary", async () => {
+  const { analyse, backend, book, requests } = await analysing();
+  backend.next(CHAT, { until: () => ["Nội dung số 0", "Nội dung số 12"].map((text) => book.hide(book.blockId(text))) });
+  const { status, summaries } = await analyse();
+  expect(JSON.stringify([requests().slice(1), summaries])).not.toMatch(/số 0\.|số 12\./);
+  expect(status).toBe("ok");
+});
