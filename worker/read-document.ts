@@ -41,22 +41,28 @@ function recognisedPage({ error: _error, blank: _blank, ...page }: ReadPage, lin
     font: "ocr",
     bold: false,
   }));
-  return { ...page, runs, turn: 0, imageRatio: 0 };
+  return { ...page, runs, turn: 0, typeset: false, imageRatio: 0 };
 }
 
-export async function readDocument(input: ReadInput, options: ReadOptions = {}): Promise<DocumentReading> {
-  const { kind, pages } = await readByKind(input, { ...options, skip: input.skip });
-  if (!input.ocr?.length) return assembleReading({ kind, pages }, input.documentId);
-
-  const linesOf = new Map(input.ocr.map(({ pageNo, lines }) => [pageNo, lines]));
+function mergeOcrLines({ kind, pages }: ReadPages, ocr: readonly OcrPageLines[]): ReadPages {
+  const linesOf = new Map(ocr.map(({ pageNo, lines }) => [pageNo, lines]));
   const merged = pages.map((page) => {
     const lines = linesOf.get(page.pageNo);
     return lines?.length ? recognisedPage(page, lines) : page;
   });
   // Once it has runs, a picture is laid out like any PDF page.
-  const reading = assembleReading({ kind: kind === "image" ? "pdf" : kind, pages: merged }, input.documentId);
+  return { kind: kind === "image" ? "pdf" : kind, pages: merged };
+}
+
+export async function readDocument(input: ReadInput, options: ReadOptions = {}): Promise<DocumentReading> {
+  const { documentId, skip, ocr = [] } = input;
+  const read = await readByKind(input, { ...options, skip });
+  if (ocr.length === 0) return assembleReading(read, documentId);
+
+  const reading = assembleReading(mergeOcrLines(read, ocr), documentId);
+  const recognised = new Set(ocr.map(({ pageNo }) => pageNo));
   const blocks = reading.blocks.map((block) =>
-    linesOf.has(block.pageNo) ? { ...block, source: "ocr" as const, bboxQuality: "approx" as const } : block,
+    recognised.has(block.pageNo) ? { ...block, source: "ocr" as const, bboxQuality: "approx" as const } : block,
   );
   return { ...reading, blocks };
 }

@@ -45,6 +45,8 @@ export interface ReadPage {
   runs: TextRun[];
   /** The text is turned clockwise by so many quarters, and the runs are placed as if the page were turned back. */
   turn?: number;
+  /** The runs are the very text that the page shows: neither a scanner's guess nor recognised lines. */
+  typeset?: boolean;
   blocks: ReadBlock[];
   /** The share of the page that pictures cover; null when it was not measured. */
   imageRatio: number | null;
@@ -71,9 +73,6 @@ export interface ReadOptions {
   /** The same for a JPEG or PNG file. */
   pictureHoldsText?: (bytes: Uint8Array, beat: () => void) => Promise<boolean>;
 }
-
-/** From this share of pictures on, a page is not text only, and its pictures are worth a probe. */
-export const MAX_IMAGE_RATIO = 0.3;
 
 /** In points. Stands in where a page's own size is not known. */
 export const A4 = { width: 595, height: 842 };

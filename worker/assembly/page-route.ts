@@ -2,7 +2,8 @@
 import type { DocumentPage } from "#core/documents/reading.ts";
 import { type DocumentKind, LEGACY_ENCODINGS, type PageRoute } from "#core/documents/vocabulary.ts";
 import { layoutPageText } from "../layout/fragments.ts";
-import { MAX_IMAGE_RATIO, type ReadPage } from "../read-page.ts";
+import type { ReadPage } from "../read-page.ts";
+import { readingThresholds } from "../reading-thresholds.ts";
 import {
   convertLegacyText,
   countLegacySigns,
@@ -14,13 +15,13 @@ import {
   chooseFontEncodings,
   detectLegacyEncoding,
   type FontText,
-  MAX_LEGACY_RATIO,
   shouldConvertRun,
 } from "../text/legacy-detection.ts";
 import { isByteText } from "../text/legacy-tables.ts";
 import { dropDirectionMarks, mendLetters } from "../text/letter-mends.ts";
-import { brokenRatioOf, countNonSpace, shareOf, syllableRatioOf, vietnameseWords } from "../text/measures.ts";
-import { hasVietnameseLetter, isVietnameseSyllable } from "../text/syllables.ts";
+import { brokenRatioOf, countNonSpace, syllableRatioOf } from "../text/measures.ts";
+import { isSoundText, judgeText, type TextQuality } from "../text/quality.ts";
+import { isSignFont } from "../text/symbol-fonts.ts";
 
 type TextMeasures = Pick<DocumentPage, "chars" | "brokenRatio" | "legacyRatio" | "syllableRatio">;
 
@@ -31,16 +32,6 @@ export interface RoutedPage extends TextMeasures, Pick<DocumentPage, "route" | "
   /** Whether the text is good enough to be laid out, even while the page waits for recognition. */
   usable: boolean;
 }
-
-/** With fewer characters, a PDF page is likely a scan under a stamp or a watermark. */
-const MIN_CHARS_PAGE = 200;
-const MIN_CHARS_SLIDE = 50;
-const MAX_BROKEN_RATIO = 0.005;
-/** The share of valid syllables in clean text, and in text that is still worth laying out. */
-const MIN_SYLLABLE_RATIO = 0.95;
-const MIN_USABLE_SYLLABLE_RATIO = 0.8;
-/** Another language has few Vietnamese syllables, hardly any Vietnamese letters, and words that can be spoken. */
-const FOREIGN = { syllablesBelow: 0.6, maxVietnamese: 0.05, minLatin: 0.9 };
 
 function runsOf(kind: DocumentKind, { runs, blocks }: ReadPage): FontText[] {
   const all = kind === "pdf" ? runs : blocks.flatMap((block) => [block, ...(block.cells ?? [])]);
@@ -74,46 +65,34 @@ function repairRuns(runs: FontText[], join: (texts: string[]) => string) {
   return { texts: repaired.map(({ text }) => text), legacyEncoding, legacySigns };
 }
 
-const isLatinWord = (word: string) => /^\p{Script=Latin}+$/u.test(word) && /[aeiouy]/i.test(word.normalize("NFD"));
-
-function isPlainLatinText(text: string, syllableRatio: number) {
-  if (syllableRatio >= FOREIGN.syllablesBelow) return false;
-  const words = vietnameseWords(text);
-  return (
-    shareOf(words, hasVietnameseLetter) <= FOREIGN.maxVietnamese && shareOf(words, isLatinWord) >= FOREIGN.minLatin
-  );
-}
-
-/** Sound Vietnamese amid English, code or formulas. Damage shows in the accented words, and a scanner's guess has none. */
-function isMixedText(text: string) {
-  const words = vietnameseWords(text);
-  const accented = words.filter((word) => /(?![\0-\x7f])\p{Script=Latin}/u.test(word));
-  return (
-    accented.length > FOREIGN.maxVietnamese * words.length &&
-    shareOf(accented, isVietnameseSyllable) >= MIN_USABLE_SYLLABLE_RATIO
-  );
-}
-
-function judgeText(text: string, { brokenRatio, legacyRatio, syllableRatio }: TextMeasures) {
-  if (brokenRatio > MAX_BROKEN_RATIO || legacyRatio > MAX_LEGACY_RATIO) return "unusable";
-  if (syllableRatio >= MIN_SYLLABLE_RATIO || isPlainLatinText(text, syllableRatio)) return "clean";
-  return syllableRatio >= MIN_USABLE_SYLLABLE_RATIO || isMixedText(text) ? "doubtful" : "unusable";
+/** A typeset page with sound text is exact, however short it is and whatever languages it mixes. */
+function isExact({ typeset, runs }: ReadPage, texts: string[], measures: TextMeasures) {
+  if (!typeset) return false;
+  // A bullet or a tall bracket without a Unicode name takes nothing from the words.
+  const worded = texts.map((text, index) => (isSignFont(runs[index]!.font) ? "" : text));
+  return isSoundText(layoutPageText(runs, worded), measures.legacyRatio);
 }
 
 /** "text_ok" stands for "converted" too. */
-function decideRoute(kind: DocumentKind, page: ReadPage, chars: number, isClean: boolean): PageRoute {
+function chooseRoute(kind: DocumentKind, page: ReadPage, chars: number, quality: TextQuality | "exact"): PageRoute {
+  const { maxImageRatio, pageSizedImageRatio, minCharsPage, minCharsSlide } = readingThresholds;
+  const imageRatio = page.imageRatio ?? 0;
   if (kind === "image") return "needs_ocr";
-  if (kind === "pdf" && page.blank && chars === 0) return "text_ok";
-  if (kind === "pdf" && !isClean) return "needs_ocr";
-  if (kind !== "docx" && (page.imageRatio ?? 0) >= MAX_IMAGE_RATIO) return chars > 0 ? "mixed" : "needs_ocr";
-  if (kind === "pdf" && chars < (page.slide ? MIN_CHARS_SLIDE : MIN_CHARS_PAGE)) return "needs_ocr";
-  return page.blocks.some(({ unread }) => unread) ? "mixed" : "text_ok";
+  if (kind !== "pdf") return imageRatio < maxImageRatio ? "text_ok" : chars > 0 ? "mixed" : "needs_ocr";
+  if (page.blank && chars === 0) return "text_ok";
+  if (chars === 0 || (quality !== "exact" && quality !== "clean")) return "needs_ocr";
+  const hasEnoughText = chars >= (page.slide ? minCharsSlide : minCharsPage);
+  // The few words on a picture of the page are the watermark of a scanning app, and the page's text is in the picture.
+  if (imageRatio >= maxImageRatio) return hasEnoughText || imageRatio < pageSizedImageRatio ? "mixed" : "needs_ocr";
+  return hasEnoughText || quality === "exact" ? "text_ok" : "needs_ocr";
 }
 
-export function pageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
-  const join = (texts: string[]) => (kind === "pdf" ? layoutPageText(page.runs, texts) : texts.join("\n"));
-  const { texts, legacyEncoding, legacySigns } = repairRuns(runsOf(kind, page), join);
-  const text = join(texts);
+const pageStatusOfRoute = (route: PageRoute) => (route === "text_ok" || route === "converted" ? "ok" : "pending");
+
+function decidePageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
+  const pageTextJoin = (texts: string[]) => (kind === "pdf" ? layoutPageText(page.runs, texts) : texts.join("\n"));
+  const { texts, legacyEncoding, legacySigns } = repairRuns(runsOf(kind, page), pageTextJoin);
+  const text = pageTextJoin(texts);
   const chars = countNonSpace(text);
   const measures = {
     chars,
@@ -121,15 +100,18 @@ export function pageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
     legacyRatio: chars === 0 ? 0 : legacySigns / chars,
     syllableRatio: syllableRatioOf(text),
   };
-  const quality = judgeText(text, measures);
-  const route = decideRoute(kind, page, chars, quality === "clean");
-  return {
-    page,
-    route: route === "text_ok" && legacyEncoding ? "converted" : route,
-    status: route === "text_ok" ? "ok" : "pending",
-    texts,
-    usable: chars > 0 && (kind !== "pdf" || quality !== "unusable"),
-    legacyEncoding,
-    ...measures,
-  };
+  const measured = judgeText(text, measures);
+  const isPlainlyRead = measured === "clean" && chars >= readingThresholds.minCharsPage;
+  const quality = !isPlainlyRead && isExact(page, texts, measures) ? "exact" : measured;
+  const chosen = chooseRoute(kind, page, chars, quality);
+  const route = chosen === "text_ok" && legacyEncoding ? "converted" : chosen;
+  const usable = chars > 0 && (kind !== "pdf" || quality !== "unusable");
+  return { page, route, status: pageStatusOfRoute(route), texts, usable, legacyEncoding, ...measures };
+}
+
+/** A page with an object that was not read is not read whole, however good its text. */
+export function pageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
+  const routed = decidePageRoute(kind, page);
+  const hasUnread = routed.status === "ok" && page.blocks.some(({ unread }) => unread);
+  return hasUnread ? { ...routed, route: "mixed", status: "pending" } : routed;
 }

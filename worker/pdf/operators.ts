@@ -28,6 +28,10 @@ export function matrixOf(value: unknown): Matrix {
   return numbers.length === 6 && numbers.every(Number.isFinite) ? (numbers as unknown as Matrix) : IDENTITY;
 }
 
+/** The steps of the path that an operator builds, each a code followed by its coordinates; none for other operators. */
+export const pathOf = ({ name, args }: Operator): ArrayLike<number> =>
+  (name === "constructPath" && (args[1] as [Float32Array | null])[0]) || [];
+
 /** Follows a graphics state through the operators that save, restore and transform it. */
 export function GraphicsStack<State extends { matrix: Matrix }>(initial: State) {
   const saved: State[] = [];

@@ -12,6 +12,8 @@ interface ImagePlacement {
   cells: Set<number>;
   /** NaN when the operators do not say. */
   pixels: number;
+  /** The place of the last operator that paints it. */
+  lastPainted: number;
 }
 
 const GRID = 64;
@@ -53,7 +55,8 @@ export function imagePlacements(operators: Operator[], view: number[]): ImagePla
     if (!PICTURE_OPERATORS.includes(operator.name)) continue;
     const source = operator.args[0] as ImagePlacement["source"];
     const key = typeof source === "string" ? source : index;
-    const placement = placements.get(key) ?? { source, cells: new Set(), pixels: Number.NaN };
+    const placement = placements.get(key) ?? { source, cells: new Set(), pixels: Number.NaN, lastPainted: index };
+    placement.lastPainted = index;
     placement.pixels ||= pixelCount(operator);
     markCells(placement.cells, graphics.state.matrix, view);
     placements.set(key, placement);

@@ -69,3 +69,23 @@ test("skipped pages and those behind a broken branch are there, marked as unread
   expect(onStart).not.toHaveBeenCalledWith(2);
   expect(onPage.mock.calls).toEqual([1, 2, 3, 4].map((done) => [done, 4]));
 });
+
+const BILINGUAL = textPage(...Array(8).fill("Chuẩn đầu ra (CĐR) / Course learning outcomes"));
+const OUTLINES = `0 0 m ${"1 2 3 4 5 6 c ".repeat(3000)} f`;
+
+test.each([
+  ["a short page", textPage("Chương 1"), "text_ok"],
+  ["two languages", BILINGUAL, "text_ok"],
+  ["code and formulas", textPage(...Array(8).fill("int ptr = sqrt(dx) while return cos tan")), "text_ok"],
+  ["two languages beside a picture", `${picture(0.5)} ${BILINGUAL}`, "mixed"],
+  ["two languages on a background", `${picture(1)} ${BILINGUAL}`, "mixed"],
+  ["a scanner's invisible guess", `${picture(1)} 3 Tr ${BILINGUAL}`, "needs_ocr"],
+  ["a guess under the scan", `${BILINGUAL} ${picture(1)}`, "needs_ocr"],
+  ["a watermark on a scan", `${picture(0.9)} ${textPage("Quét bằng điện thoại")}`, "needs_ocr"],
+  ["letters drawn as shapes", `${OUTLINES} ${textPage("Trang 3")}`, "needs_ocr"],
+  ["an unknown legacy font", textPage("Giaïo trçnh thæûc haình"), "needs_ocr"],
+  ["lost vowels", textPage(...Array(9).fill("Ch ng trình giáo d c trong nhà tr ng")), "needs_ocr"],
+  ["unmapped glyphs", textPage("Ch\ue001\ue002ng 1"), "needs_ocr"],
+])("only exact text is spared recognition: %s", async (_, content, route) => {
+  expect(assembleReading(await readPdfPages(pdfFile([content])), DOCUMENT_ID).pages).toMatchObject([{ route }]);
+});

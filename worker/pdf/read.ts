@@ -3,11 +3,13 @@ import { setImmediate } from "node:timers/promises";
 import type { PDFPageProxy } from "pdfjs-dist";
 import { MAX_DOCUMENT_PAGES } from "#core/documents/vocabulary.ts";
 import type { PageTree } from "../messages.ts";
-import { A4, MAX_IMAGE_RATIO, type ReadOptions, type ReadPage, type ReadPages } from "../read-page.ts";
+import { A4, type ReadOptions, type ReadPage, type ReadPages } from "../read-page.ts";
+import { readingThresholds } from "../reading-thresholds.ts";
 import { effectivePageCount, type OpenPdf, openPdf, readPageTree, tooManyPages } from "./open.ts";
 import { isBlankPage, readOperators } from "./operators.ts";
 import { coverageOf, imagePlacements, probedCoverage } from "./pictures.ts";
 import { readTextRuns } from "./text-runs.ts";
+import { isTypeset } from "./typeset.ts";
 
 interface PdfOptions extends ReadOptions {
   /** When absent, the tree is walked here. */
@@ -30,12 +32,9 @@ async function readContent(
   const placements = imagePlacements(operators, page.view);
   const imageRatio = coverageOf(placements);
   if (runs.length === 0) return isBlankPage(operators, pdf) ? { imageRatio, blank: true } : { imageRatio };
-  if (!holdsText || imageRatio < MAX_IMAGE_RATIO) return { runs, turn, imageRatio };
-  return {
-    runs,
-    turn,
-    imageRatio: await probedCoverage(page, placements, holdsText, () => onStart?.(page.pageNumber)),
-  };
+  const text = { runs, turn, typeset: isTypeset(operators, runs, page.view) };
+  if (!holdsText || imageRatio < readingThresholds.maxImageRatio) return { ...text, imageRatio };
+  return { ...text, imageRatio: await probedCoverage(page, placements, holdsText, () => onStart?.(page.pageNumber)) };
 }
 
 async function readPages(pdf: OpenPdf, total: number, options: PdfOptions) {

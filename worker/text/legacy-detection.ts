@@ -3,12 +3,11 @@
  * a conversion has to make the text more Vietnamese.
  */
 import { LEGACY_ENCODINGS, type LegacyEncoding } from "#core/documents/vocabulary.ts";
+import { readingThresholds } from "../reading-thresholds.ts";
 import { convertLegacyText, encodingOfFont, hasUnicodeVietnamese, legacyRatioOf } from "./legacy-conversion.ts";
 import { isByteText } from "./legacy-tables.ts";
 import { countStrongSyllables, validSyllableShare } from "./measures.ts";
 
-/** A text with no more signs of a legacy encoding than this has them by chance. */
-export const MAX_LEGACY_RATIO = 0.01;
 /** Where no font gives a hint, a trial conversion must raise the share of valid syllables by so much… */
 const MIN_DETECTION_GAIN = 0.3;
 /** …and to at least this. */
@@ -65,7 +64,9 @@ export function detectLegacyEncoding(runs: readonly FontText[]): LegacyEncoding 
   const named = runs.flatMap(({ font }) => encodingOfFont(font) ?? []);
   if (named.length > 0) return rankEncodings((each) => named.filter((name) => name === each).length)[0]!.encoding;
   const texts = runs.map(({ text }) => text);
-  return legacyRatioOf(texts.join(" ")) > MAX_LEGACY_RATIO ? encodingByTrial(texts.filter(isByteText)) : null;
+  return legacyRatioOf(texts.join(" ")) > readingThresholds.maxLegacyRatio
+    ? encodingByTrial(texts.filter(isByteText))
+    : null;
 }
 
 /** A run in a font of that encoding must not get worse by the conversion; any other must get better. */

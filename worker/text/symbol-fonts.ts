@@ -28,6 +28,9 @@ const isWingdings = (font: string) => /^wingdings(?![- ]?[23])/i.test(bareName(f
 export const isSymbolFont = (font: string) =>
   /^(symbol([- ]?mt)?|standard ?symbols? ?ps|standardsym[a-z]*)$/i.test(bareName(font)) || isWingdings(font);
 
+/** Fonts of bullets and mathematical signs, in which no word is set. */
+export const isSignFont = (font: string) => /symbol|dings|dingbats|MT.?Extra|^CM(?:EX|SY)|MathExtension/i.test(font);
+
 export function symbolChar(font: string, code: number) {
   const chars = /symbol/i.test(font) ? SYMBOL_CHARS : isWingdings(font) ? WINGDINGS_CHARS : undefined;
   return chars?.get(code >= PRIVATE_USE_SHIFT ? code - PRIVATE_USE_SHIFT : code) ?? null;

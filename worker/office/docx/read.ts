@@ -4,7 +4,8 @@
  * is a paragraph in its text box; "fn4" and "en4" are notes.
  */
 import { CodedError } from "#core/base/coded-error.ts";
-import { MAX_IMAGE_RATIO, type ReadBlock, type ReadOptions, type ReadPages } from "../../read-page.ts";
+import type { ReadBlock, ReadOptions, ReadPages } from "../../read-page.ts";
+import { readingThresholds } from "../../reading-thresholds.ts";
 import { blockOf, PictureProbe, PLACEHOLDERS, readDiagramTexts, withCaption } from "../content.ts";
 import {
   DOCUMENT_PART,
@@ -62,7 +63,7 @@ async function readContext(zip: ZipArchive, body: XmlNode) {
     notes: new Map([...(await notesOf("footnote", "fn")), ...(await notesOf("endnote", "en"))]),
     diagrams,
     pictures,
-    largePicture: MAX_IMAGE_RATIO * pageArea(body),
+    largePicture: readingThresholds.maxImageRatio * pageArea(body),
   };
 }
 type DocxContext = Awaited<ReturnType<typeof readContext>>;

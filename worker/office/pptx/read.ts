@@ -4,7 +4,8 @@ import { clamp } from "#core/base/numbers.ts";
 import type { ImageSize } from "#core/documents/file-kind.ts";
 import type { BoundingBox } from "#core/documents/reading.ts";
 import { NOTES_PATH } from "#core/documents/vocabulary.ts";
-import { MAX_IMAGE_RATIO, type ReadOptions, type ReadPage, type ReadPages } from "../../read-page.ts";
+import type { ReadOptions, ReadPage, ReadPages } from "../../read-page.ts";
+import { readingThresholds } from "../../reading-thresholds.ts";
 import { PictureProbe, readDiagramTexts } from "../content.ts";
 import {
   type OfficePackage,
@@ -65,7 +66,7 @@ async function imageRatioOf(
   holdsText: (path: string) => Promise<boolean>,
 ) {
   const coverage = coverageOf(pictures);
-  if (coverage < MAX_IMAGE_RATIO) return coverage;
+  if (coverage < readingThresholds.maxImageRatio) return coverage;
   const counted: SlideShape[] = [];
   for (const picture of pictures) {
     const path = links.get(picture.media ?? "")?.path ?? "";
