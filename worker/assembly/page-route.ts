@@ -1,7 +1,7 @@
 /** Repairs the text of a page, measures it, and decides how far it can be trusted: the page's route. */
 import type { DocumentPage } from "#core/documents/reading.ts";
 import { type DocumentKind, LEGACY_ENCODINGS, type PageRoute } from "#core/documents/vocabulary.ts";
-import { layoutPageText } from "../layout/fragments.ts";
+import { buildFragments, layoutPageText, textOf } from "../layout/fragments.ts";
 import type { ReadPage } from "../read-page.ts";
 import { readingThresholds } from "../reading-thresholds.ts";
 import {
@@ -66,11 +66,11 @@ function repairRuns(runs: FontText[], join: (texts: string[]) => string) {
 }
 
 /** A typeset page with sound text is exact, however short it is and whatever languages it mixes. */
-function isExact({ typeset, runs }: ReadPage, texts: string[], measures: TextMeasures) {
+function isExact({ typeset, runs }: ReadPage, texts: string[], legacyRatio: number) {
   if (!typeset) return false;
   // A bullet or a tall bracket without a Unicode name takes nothing from the words.
-  const worded = texts.map((text, index) => (isSignFont(runs[index]!.font) ? "" : text));
-  return isSoundText(layoutPageText(runs, worded), measures.legacyRatio);
+  const worded = runs.flatMap((run, index) => (isSignFont(run.font) ? [] : { ...run, text: texts[index]! }));
+  return isSoundText(textOf(buildFragments(worded)), legacyRatio);
 }
 
 /** "text_ok" stands for "converted" too. */
@@ -101,8 +101,8 @@ function decidePageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
     syllableRatio: syllableRatioOf(text),
   };
   const measured = judgeText(text, measures);
-  const isPlainlyRead = measured === "clean" && chars >= readingThresholds.minCharsPage;
-  const quality = !isPlainlyRead && isExact(page, texts, measures) ? "exact" : measured;
+  const needsSecondLook = measured !== "clean" || chars < readingThresholds.minCharsPage;
+  const quality = needsSecondLook && isExact(page, texts, measures.legacyRatio) ? "exact" : measured;
   const chosen = chooseRoute(kind, page, chars, quality);
   const route = chosen === "text_ok" && legacyEncoding ? "converted" : chosen;
   const usable = chars > 0 && (kind !== "pdf" || quality !== "unusable");

@@ -95,9 +95,13 @@ const BLANK_PAGE_OPERATORS = new Set(
   setStrokeTransparent setFillTransparent`.split(/\s+/),
 );
 
+/** A word processor writes a space for every empty paragraph, also on an empty last page. */
+const showsOnlySpaces = ({ name, args: [glyphs] }: Operator) =>
+  name === "showText" &&
+  (glyphs as ({ unicode: string } | number)[]).every((glyph) => typeof glyph === "number" || glyph.unicode === " ");
+
 export function isBlankPage(operators: Operator[], { operatorNames }: OpenPdf) {
-  const endsUnpainted = (args: unknown[]) => operatorNames.get(args[0] as number) === "endPath";
-  return operators.every(
-    ({ name, args }) => BLANK_PAGE_OPERATORS.has(name) || (name === "constructPath" && endsUnpainted(args)),
-  );
+  const endsUnpainted = ({ name, args }: Operator) =>
+    name === "constructPath" && operatorNames.get(args[0] as number) === "endPath";
+  return operators.every((each) => BLANK_PAGE_OPERATORS.has(each.name) || endsUnpainted(each) || showsOnlySpaces(each));
 }

@@ -28,6 +28,10 @@ test.each([
   expect((await runsOf([`BT /F 10 Tf 50 700 Td ${shown} ET`])).map(({ text }) => text)).toEqual(texts);
 });
 
+test("the large signs of TeX are read as what they show", async () => {
+  expect(await runsOf([textPage("Z\u0012\uf8f1")], { font: "CMEX10" })).toMatchObject([{ text: "∫(⎧" }]);
+});
+
 test("text that lies on its side is read along its lines, and boxed where it is shown", async () => {
   const bytes = pdfFile([textPage("Học sinh làm", "bài ở nhà.")], { pageEntries: "/Rotate 90" });
   const { blocks } = assembleReading(await readPdfPages(bytes), DOCUMENT_ID);
@@ -41,7 +45,9 @@ test("text that lies on its side is read along its lines, and boxed where it is 
 });
 
 test("pages without text are measured only in a document that has some", async () => {
-  const [scan, , blank] = (await readPdfPages(pdfFile([picture(1), textPage("chữ"), "1 0 0 rg 0 0 9 9 re W n"]))).pages;
+  const [scan, , blank] = (
+    await readPdfPages(pdfFile([picture(1), textPage("chữ"), `1 0 0 rg 0 0 9 9 re W n ${textPage(" ")}`]))
+  ).pages;
   expect([scan!.imageRatio, scan!.blank, blank!.imageRatio, blank!.blank]).toEqual([1, undefined, 0, true]);
   const { pages } = await readPdfPages(pdfFile([picture(1), ""]));
   expect(pages.map(({ imageRatio, blank }) => [imageRatio, blank])).toEqual(Array(2).fill([null, undefined]));

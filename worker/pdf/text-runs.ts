@@ -1,7 +1,7 @@
 /** Gathers the glyphs of a page into runs: stretches of one font and size that follow each other on one baseline. */
 import type { PDFPageProxy } from "pdfjs-dist";
 import type { TextRun } from "../read-page.ts";
-import { mapSymbolText } from "../text/symbol-fonts.ts";
+import { mapLargeSigns, mapSymbolText } from "../text/symbol-fonts.ts";
 import { forEachGlyph, type Setting } from "./glyphs.ts";
 import { matrixOf, type Operator } from "./operators.ts";
 
@@ -36,7 +36,9 @@ const isSetAlike = (a: Setting, b: Setting) =>
   (a.font.name === b.font.name && Math.abs(a.size - b.size) < SAME_SIZE_POINTS && a.dx * b.dx + a.dy * b.dy > 0.99);
 
 function finish({ text, x, y, length, setting: { font, size, dx, dy } }: OpenRun): TextRun {
-  const letters = text.replace(LIGATURE, (ligature) => ligature.normalize("NFKC")).replaceAll("\0", "\ufffd");
+  const letters = mapLargeSigns(text, font.name)
+    .replace(LIGATURE, (ligature) => ligature.normalize("NFKC"))
+    .replaceAll("\0", "\ufffd");
   // Upright text, as in the head of a narrow column, is as wide as its letters are high.
   const w = length * Math.abs(dx) + size * Math.abs(dy);
   return { text: mapSymbolText(letters, font.name), x, base: y, w, size, font: font.name, bold: font.bold };

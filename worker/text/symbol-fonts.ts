@@ -18,6 +18,17 @@ const WINGDINGS_CHARS = new Map([
   ...consecutive(251, "✗✓☒☑"),
 ]);
 
+/** TeX's font of large signs names no characters, so its integral reads as "Z" and its brackets as control codes. */
+const TEX_LARGE_SIGNS = new Map([
+  ...consecutive(0, "()[]⌊⌋⌈⌉{}⟨⟩|‖/\\()()[]⌊⌋⌈⌉{}⟨⟩/\\"),
+  ...consecutive(72, "∮∮"),
+  ...consecutive(80, "∑∏∫⋃⋂"),
+  ...consecutive(88, "∑∏∫"),
+  ...consecutive(104, "[]⌊⌋⌈⌉{}√√√√"),
+]);
+/** The pieces of tall brackets, to which PDF writers give private-use codes of their own. */
+const BRACKET_PIECES = new Map(consecutive(0xf8eb, "⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪⎮⎞⎟⎠⎤⎥⎦⎫⎬⎭"));
+
 /** Programs move the codes of such fonts into the private-use area, by this much. */
 const PRIVATE_USE_SHIFT = 0xf000;
 
@@ -46,3 +57,13 @@ export const mapSymbolText = (text: string, font: string, mode: SymbolMode = "no
     MAPPED_CODES[mode !== "none" && isSymbolFont(font) ? mode : "none"],
     (char) => symbolChar(font, char.charCodeAt(0)) ?? (char === "\uF0B7" ? "•" : char),
   );
+
+/** The large signs of a formula in a PDF. */
+export function mapLargeSigns(text: string, font: string) {
+  if (!isSignFont(font)) return text;
+  const texSigns = /^CMEX|MathExtension/i.test(font) ? TEX_LARGE_SIGNS : undefined;
+  return text.replace(
+    /./g,
+    (char) => texSigns?.get(char.charCodeAt(0)) ?? BRACKET_PIECES.get(char.charCodeAt(0)) ?? char,
+  );
+}
