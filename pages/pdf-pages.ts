@@ -18,7 +18,7 @@ const scaleFor = (mode: PageMode, points: number) =>
     ? PAGE_VIEW_MAX_SIDE / points
     : Math.min(OCR_RENDER_DPI / POINTS_PER_INCH, OCR_IMAGE_MAX_SIDE / points);
 
-/** `assets` are the renderer's decoders and standard fonts, each named by its kind, a slash and its file name. */
+/** `assets` are the renderer's decoders, fonts and character maps, each named by its kind, a slash and its file name. */
 export function PdfPages(assembleFile: (key: string) => Uint8Array, assets: ReadonlyMap<string, Uint8Array>) {
   let cached: { key: string; document: PDFDocumentProxy } | undefined;
 
@@ -35,6 +35,7 @@ export function PdfPages(assembleFile: (key: string) => Uint8Array, assets: Read
     BinaryDataFactory: PageAssetProvider,
     wasmUrl: "wasmUrl/",
     standardFontDataUrl: "standardFontDataUrl/",
+    cMapUrl: "cMapUrl/",
     isOffscreenCanvasSupported: false,
     canvasMaxAreaInBytes: 4 * MAX_PICTURE_PIXELS,
   };

@@ -8,6 +8,8 @@ export interface DocumentResources extends WorkerResources {
   /** Folders; each ends in a separator. */
   pdfRendererWasm: string;
   pdfRendererFonts: string;
+  /** Character maps, without which text in Chinese, Japanese or Korean may be drawn blank. */
+  pdfRendererCMaps: string;
 }
 
 const TESSERACT_BUILD = "tesseract-core-simd-lstm";
@@ -28,18 +30,23 @@ export function resolveDocumentResources(build: { isPackaged: boolean; resources
     vieData: join(folder("tesseract", "@tesseract.js-data/vie", "4.0.0_best_int"), "vie.traineddata.gz"),
     pdfRendererWasm: join(renderer, "wasm", sep),
     pdfRendererFonts: join(renderer, "standard_fonts", sep),
+    pdfRendererCMaps: join(renderer, "cmaps", sep),
   };
 }
 
 export type PageWindowAsset = readonly [name: string, bytes: Uint8Array];
 
 /** What the page window must be given, since it can open no file itself. */
-export async function pageWindowAssets({ pdfRendererWasm, pdfRendererFonts }: DocumentResources) {
-  const fonts = (await readdir(pdfRendererFonts)).filter((name) => /\.(pfb|ttf)$/.test(name)).sort();
-  const read = (kind: string, folder: string, names: string[]) =>
-    names.map(async (name): Promise<PageWindowAsset> => [`${kind}/${name}`, await readFile(folder + name)]);
-  return Promise.all([
-    ...read("wasmUrl", pdfRendererWasm, ["jbig2.wasm", "openjpeg.wasm"]),
-    ...read("standardFontDataUrl", pdfRendererFonts, fonts),
-  ]);
+export async function pageWindowAssets({ pdfRendererWasm, pdfRendererFonts, pdfRendererCMaps }: DocumentResources) {
+  async function read(kind: string, folder: string, wanted: RegExp) {
+    const names = (await readdir(folder)).filter((name) => wanted.test(name)).sort();
+    return Promise.all(
+      names.map(async (name): Promise<PageWindowAsset> => [`${kind}/${name}`, await readFile(folder + name)]),
+    );
+  }
+  return [
+    ...(await read("wasmUrl", pdfRendererWasm, /^(jbig2|openjpeg)\.wasm$/)),
+    ...(await read("standardFontDataUrl", pdfRendererFonts, /\.(pfb|ttf)$/)),
+    ...(await read("cMapUrl", pdfRendererCMaps, /\.bcmap$/)),
+  ];
 }
