@@ -3,6 +3,7 @@ import type { ImageSize } from "#core/documents/file-kind.ts";
 import type { PageMode, PageOcrImage, PageViewImage } from "#core/documents/page-image.ts";
 import { type GrayImage, rgbaToGray } from "#core/picture/gray.ts";
 import { preparePageImage } from "#core/picture/prepare.ts";
+import { enlargeSmallPrint } from "#core/picture/small-print.ts";
 
 const JPEG_QUALITY = 0.85;
 /** Pixels are read back so many at a time, so that no second copy of the whole page in colour is made. */
@@ -42,6 +43,7 @@ export async function finishPageCanvas(
   const page = readCanvasGray(context);
   // Gives the canvas's memory back before the preparation takes its own.
   Object.assign(canvas, { width: 0, height: 0 });
-  const { image, transform } = preparePageImage(page, photo);
+  const { image: prepared, transform } = preparePageImage(page, photo);
+  const image = photo ? enlargeSmallPrint(prepared) : prepared;
   return { width: image.width, height: image.height, gray: image.data, transform };
 }

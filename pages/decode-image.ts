@@ -1,8 +1,8 @@
 /** Draws a photograph or scan upright, with the browser's own decoders. */
-import type { PageMode } from "#core/documents/page-image.ts";
-import { MAX_PICTURE_PIXELS, scaledSize } from "#core/picture/gray.ts";
+import { PAGE_VIEW_MAX_SIDE, type PageMode } from "#core/documents/page-image.ts";
+import { longerSide, MAX_PICTURE_PIXELS, scaledSize } from "#core/picture/gray.ts";
 import { whiteCanvas } from "./canvas.ts";
-import { drawingFactor, type ImageDecodePlan, planImageDecode, tooLarge } from "./decode-plan.ts";
+import { type ImageDecodePlan, planImageDecode, tooLarge } from "./decode-plan.ts";
 
 type FileBytes = Uint8Array<ArrayBuffer>;
 
@@ -31,7 +31,8 @@ export async function decodeImageToCanvas(bytes: FileBytes, mode: PageMode) {
   const { picture, size, pixels } = await (plan.type === "jpeg" ? decodeJpeg : decodePng)(bytes, plan);
   try {
     if (pixels > MAX_PICTURE_PIXELS) throw tooLarge();
-    const context = whiteCanvas(scaledSize(size, drawingFactor(size, mode)), mode);
+    const factor = mode === "view" ? Math.min(1, PAGE_VIEW_MAX_SIDE / longerSide(size)) : 1;
+    const context = whiteCanvas(scaledSize(size, factor), mode);
     context.drawImage(picture, 0, 0, context.canvas.width, context.canvas.height);
     return context;
   } finally {

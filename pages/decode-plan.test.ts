@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { drawingFactor, planImageDecode } from "./decode-plan.ts";
+import { planImageDecode } from "./decode-plan.ts";
 
 const u16 = (value: number) => [value >> 8, value & 255];
 const u32 = (value: number) => [0, 0, ...u16(value)];
@@ -41,13 +41,4 @@ test.each([
   [Buffer.from("GIF89a"), "not an image file"],
 ])("refusal %#", (bytes, message) =>
   expect(() => planImageDecode(bytes, "view")).toThrow(expect.objectContaining({ name: "PageRefused", message })),
-);
-
-test.each([
-  [960, "ocr", 2],
-  [1600, "ocr", 1],
-  [960, "view", 1],
-  [3200, "view", 0.5],
-] as const)("a picture %i high is drawn for %s at %d times its size", (height, mode, factor) =>
-  expect(drawingFactor({ width: 600, height }, mode)).toBe(factor),
 );

@@ -49,13 +49,3 @@ export function planImageDecode(bytes: Uint8Array, mode: PageMode) {
   if (!size) throw new PageRefused("not an image file");
   return kind === "png" ? planPng(size, mode) : planJpeg(size, mode);
 }
-
-/** A page of fewer pixels, as a messenger sends it, leaves a tone mark two or three: recognition needs twice that. */
-const SMALL_PICTURE_SIDE = 1600;
-const ENLARGEMENT = 2;
-
-/** By how much a decoded picture is scaled when it is drawn. */
-export function drawingFactor(size: ImageSize, mode: PageMode) {
-  if (mode === "view") return Math.min(1, PAGE_VIEW_MAX_SIDE / longerSide(size));
-  return longerSide(size) < SMALL_PICTURE_SIDE ? ENLARGEMENT : 1;
-}
