@@ -36,6 +36,10 @@ export function resolveDocumentResources(build: { isPackaged: boolean; resources
 
 export type PageWindowAsset = readonly [name: string, bytes: Uint8Array];
 
+/** Those that Windows and Unicode fonts use. All 168 would make every opening of the window half as long again. */
+const COMMON_CMAPS =
+  /^(Adobe-\w+-UCS2|Uni(JIS|GB|CNS|KS)-(UCS2|UTF16)-[HV]|(90ms-RKSJ|GBK?-EUC|ETen(ms)?-B5|KSCms-UHC)-[HV])\./;
+
 /** What the page window must be given, since it can open no file itself. */
 export async function pageWindowAssets({ pdfRendererWasm, pdfRendererFonts, pdfRendererCMaps }: DocumentResources) {
   async function read(kind: string, folder: string, wanted: RegExp) {
@@ -47,6 +51,6 @@ export async function pageWindowAssets({ pdfRendererWasm, pdfRendererFonts, pdfR
   return [
     ...(await read("wasmUrl", pdfRendererWasm, /^(jbig2|openjpeg)\.wasm$/)),
     ...(await read("standardFontDataUrl", pdfRendererFonts, /\.(pfb|ttf)$/)),
-    ...(await read("cMapUrl", pdfRendererCMaps, /\.bcmap$/)),
+    ...(await read("cMapUrl", pdfRendererCMaps, COMMON_CMAPS)),
   ];
 }
