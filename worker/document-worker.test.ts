@@ -2,18 +2,23 @@ import { on } from "node:events";
 import { Worker } from "node:worker_threads";
 import { afterAll, expect, test } from "vitest";
 import { DocumentReading } from "#core/documents/reading.ts";
+import { toPgm } from "#core/picture/gray.ts";
+import { resolveDocumentResources } from "#main/documents/engine/resources.ts";
 import type { ReadInput, WorkerJob, WorkerReply } from "./messages.ts";
+import { parseTsv } from "./ocr/tsv.ts";
 import { docxFile, pptxFile } from "./testing/office-files.ts";
 import { DOCUMENT_ID } from "./testing/pages.ts";
 import { pdfFile, textPage } from "./testing/pdf-files.ts";
+import { printedPage } from "./testing/printed-page.ts";
 
-const worker = new Worker(new URL("./document-worker.ts", import.meta.url));
+const SCRIPT = new URL("./document-worker.ts", import.meta.url);
+const worker = new Worker(SCRIPT);
 afterAll(() => worker.terminate());
 
-async function ask(job: WorkerJob) {
+async function ask(job: WorkerJob, thread = worker) {
   const replies: WorkerReply[] = [];
-  worker.postMessage({ id: 7, ...job });
-  for await (const [reply] of on(worker, "message")) {
+  thread.postMessage({ id: 7, ...job });
+  for await (const [reply] of on(thread, "message")) {
     replies.push(reply);
     if (reply.type === "result" || reply.type === "error") break;
   }
@@ -63,6 +68,18 @@ test("without OCR files, recognition fails and says nothing more", async () => {
     type: "error",
     code: null,
   });
+});
+
+test("with OCR files, a page is recognised", async ({ onTestFinished }) => {
+  const thread = new Worker(SCRIPT, { workerData: { resources: resolveDocumentResources({ isPackaged: false }) } });
+  onTestFinished(async () => void (await thread.terminate()));
+  const last = (await ask({ op: "recognize", image: toPgm(await printedPage(["Học sinh làm bài"])) }, thread)).at(-1)!;
+  expect(parseTsv(String(last.type === "result" && last.value)).map(({ text }) => text)).toEqual([
+    "Học",
+    "sinh",
+    "làm",
+    "bài",
+  ]);
 });
 
 test("a read reports each page, and turns a legacy font into Unicode", async () => {

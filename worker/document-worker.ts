@@ -4,7 +4,7 @@
  */
 import { type MessagePort, parentPort, workerData } from "node:worker_threads";
 import { CodedError } from "#core/base/coded-error.ts";
-import { inspectDocument } from "./inspect.ts";
+import { inspectChecked } from "./inspect.ts";
 import type { WorkerReply, WorkerRequest, WorkerStartData } from "./messages.ts";
 import { OcrEngine } from "./ocr/engine.ts";
 import { readDocument } from "./read-document.ts";
@@ -13,7 +13,7 @@ type Reply = (reply: WorkerReply) => void;
 
 async function perform(request: WorkerRequest, engine: OcrEngine | undefined, reply: Reply) {
   const { id } = request;
-  if (request.op === "inspect") return inspectDocument(request.bytes);
+  if (request.op === "inspect") return inspectChecked(request.bytes);
   if (request.op === "recognize") {
     if (!engine) throw new Error("the document worker has no OCR files");
     return engine.recognize(request.image, () => reply({ id, type: "beat" }));

@@ -6,7 +6,7 @@ import type { InspectResult } from "./messages.ts";
 import { openOfficePackage } from "./office/package.ts";
 import { inspectPdf, tooManyPages } from "./pdf/open.ts";
 
-async function inspectByKind(bytes: Uint8Array): Promise<InspectResult> {
+async function inspectDocument(bytes: Uint8Array): Promise<InspectResult> {
   const sniffed = sniffFileKind(bytes);
   switch (sniffed) {
     case "pdf":
@@ -26,8 +26,9 @@ async function inspectByKind(bytes: Uint8Array): Promise<InspectResult> {
   }
 }
 
-export async function inspectDocument(bytes: Uint8Array) {
-  const result = await inspectByKind(bytes);
+/** Refuses a file without pages, and one with too many. */
+export async function inspectChecked(bytes: Uint8Array) {
+  const result = await inspectDocument(bytes);
   if (result.pages < 1) throw new CodedError("DOCUMENT_UNREADABLE");
   if (result.pages > MAX_DOCUMENT_PAGES) throw tooManyPages();
   return result;

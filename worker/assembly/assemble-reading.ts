@@ -93,6 +93,9 @@ const sectionRecord = (section: SectionEntry, ids: Ids): DocumentSection => ({
   summaryEvidence: [],
 });
 
+const readingStatus = (pages: RoutedPage[]) =>
+  pages.some(({ status }) => status === "pending") ? "partial" : "read_not_mapped";
+
 export function assembleReading({ kind, pages }: ReadPages, documentId: string): DocumentReading {
   const routed = pages.map((page) => pageRoute(kind, page));
   const { blocks: drafts, printedNumbers } =
@@ -143,6 +146,6 @@ export function assembleReading({ kind, pages }: ReadPages, documentId: string):
       objectsUnread: pages.flatMap((page) => page.blocks).filter(({ unread }) => unread).length,
       pass: isWhole && unresolvedRefs === 0 && Object.values(findings).every((list) => list.length === 0),
     },
-    status: isWhole ? "read_not_mapped" : "partial",
+    status: readingStatus(routed),
   };
 }

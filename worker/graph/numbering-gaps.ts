@@ -2,6 +2,15 @@
 import type { GraphNode } from "./draft.ts";
 import type { SectionEntry } from "./sections.ts";
 
+interface NumberingGap {
+  kind: string;
+  /** The labels on both sides of the hole. */
+  after: string;
+  next: string;
+  /** The block that shows the later one. */
+  first: number;
+}
+
 interface Numbered {
   /** Items of one series follow each other. */
   series: string;
@@ -31,7 +40,7 @@ function numberedCaption({ kind, label, props, evidence }: GraphNode): Numbered[
 const follows = (previous: Numbered, { label, number }: Numbered) =>
   label === previous.label || number === 1 || number === previous.lastNumber + 1;
 
-export function findNumberingGaps(sections: readonly SectionEntry[], nodes: readonly GraphNode[]) {
+export function findNumberingGaps(sections: readonly SectionEntry[], nodes: readonly GraphNode[]): NumberingGap[] {
   const captions = (kind: GraphNode["kind"]) => nodes.filter((node) => node.kind === kind).flatMap(numberedCaption);
   const items = [...sections.flatMap(numberedSection), ...captions("table"), ...captions("figure")];
   return [...Map.groupBy(items, ({ series }) => series).values()].flatMap((series) =>

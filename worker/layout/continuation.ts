@@ -20,6 +20,13 @@ interface PendingStitch extends CrossPageLink {
   reason: StitchReason;
 }
 
+interface ColumnMismatch {
+  /** The place of the table among the blocks. */
+  index: number;
+  expected: number;
+  found: number;
+}
+
 type Cells = BlockTableCell[];
 type Verdict = "joined" | "apart" | StitchReason;
 
@@ -35,7 +42,7 @@ const rowCells = (cells: Cells, row: number) => cells.filter((cell) => cell.row 
 const rowTexts = (cells: Cells, row: number) =>
   JSON.stringify(rowCells(cells, row).map(({ text }) => singleLine(text).toLowerCase()));
 const filled = (cells: Cells) => cells.filter(({ text }) => text.trim() !== "");
-const widthOf = (cells: Cells) => cells.reduce((width, { colSpan }) => width + colSpan, 0);
+const filledWidth = (cells: Cells) => filled(cells).reduce((width, { colSpan }) => width + colSpan, 0);
 const hasHeader = (cells: Cells) => cells.some(({ header }) => header);
 
 /** Whether a row holds only the ends of cells that began on the page before. */
@@ -43,8 +50,8 @@ function isContinuationRow(row: Cells, columns: number) {
   const texts = filled(row);
   const worded = texts.filter(({ text }) => hasLetter(text));
   if (worded.length === 0 || hasHeader(row)) return false;
-  if (widthOf(texts) < columns && worded.every(({ text }) => startsLowercase(text))) return true;
-  return worded.length === texts.length && texts.every(({ col }) => col > 0) && widthOf(texts) < columns / 2;
+  if (filledWidth(row) < columns && worded.every(({ text }) => startsLowercase(text))) return true;
+  return worded.length === texts.length && texts.every(({ col }) => col > 0) && filledWidth(row) < columns / 2;
 }
 
 function bottomCellAt(cells: Cells, column: number) {
@@ -79,7 +86,7 @@ function joinTables(first: Cells, previous: Cells, next: BlockDraft): Verdict {
   const cells = next.cells!;
   if (columnCount(first) !== columnCount(cells)) return "table_columns";
   const remaining = continueTable(first, previous, cells);
-  if (!remaining) return widthOf(filled(rowCells(cells, 0))) >= columnCount(cells) ? "table_columns" : "apart";
+  if (!remaining) return filledWidth(rowCells(cells, 0)) >= columnCount(cells) ? "table_columns" : "apart";
   next.cells = remaining;
   return "joined";
 }
@@ -132,7 +139,7 @@ export function linkAcrossPages(blocks: readonly BlockDraft[]) {
 }
 
 /** For each table, the first row whose cells do not add up to the table's width. */
-export function findTableColumnMismatches(blocks: readonly BlockDraft[]) {
+export function findTableColumnMismatches(blocks: readonly BlockDraft[]): ColumnMismatch[] {
   return blocks.flatMap(({ cells }, index) => {
     if (!cells) return [];
     const widths = new Map<number, number>();

@@ -57,7 +57,7 @@ const storeOf = (page: PDFPageProxy, name: string) => (name.startsWith("g_") ? p
 export const pageObject = (page: PDFPageProxy, name: string): unknown =>
   storeOf(page, name).has(name) ? storeOf(page, name).get(name) : undefined;
 
-async function waitForPageObjects(page: PDFPageProxy, names: string[]) {
+async function waitForPageDependencies(page: PDFPageProxy, names: string[]) {
   const missing = names.filter((name) => !storeOf(page, name).has(name));
   if (missing.length === 0) return;
   const timeout = Promise.withResolvers();
@@ -75,7 +75,7 @@ export async function readOperators({ operatorNames }: OpenPdf, page: PDFPagePro
     args: argsArray[index] ?? [],
   }));
   const dependencies = operators.flatMap(({ name, args }) => (name === "dependency" ? args : []));
-  await waitForPageObjects(
+  await waitForPageDependencies(
     page,
     dependencies.filter((name) => typeof name === "string"),
   );
@@ -83,7 +83,7 @@ export async function readOperators({ operatorNames }: OpenPdf, page: PDFPagePro
 }
 
 /** Everything that only sets state, builds a path or marks content. */
-const BLANK_PAGE_OPERATORS = new Set(
+const blankPageOperators = new Set(
   `dependency setLineWidth setLineCap setLineJoin setMiterLimit setDash setRenderingIntent setFlatness
   setGState save restore transform moveTo lineTo curveTo curveTo2 curveTo3 closePath rectangle endPath clip
   eoClip beginText endText setCharSpacing setWordSpacing setHScale setLeading setFont setTextRenderingMode
@@ -103,5 +103,5 @@ const showsOnlySpaces = ({ name, args: [glyphs] }: Operator) =>
 export function isBlankPage(operators: Operator[], { operatorNames }: OpenPdf) {
   const endsUnpainted = ({ name, args }: Operator) =>
     name === "constructPath" && operatorNames.get(args[0] as number) === "endPath";
-  return operators.every((each) => BLANK_PAGE_OPERATORS.has(each.name) || endsUnpainted(each) || showsOnlySpaces(each));
+  return operators.every((each) => blankPageOperators.has(each.name) || endsUnpainted(each) || showsOnlySpaces(each));
 }
