@@ -41,7 +41,7 @@ function recognisedPage({ error: _error, blank: _blank, ...page }: ReadPage, lin
     font: "ocr",
     bold: false,
   }));
-  return { ...page, runs, turn: 0, typeset: false, imageRatio: 0 };
+  return { ...page, runs, turn: 0, typeset: false, rules: [], imageRatio: 0 };
 }
 
 function mergeOcrLines({ kind, pages }: ReadPages, ocr: readonly OcrPageLines[]): ReadPages {

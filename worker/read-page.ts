@@ -2,6 +2,13 @@
 import type { BlockTableCell, BoundingBox } from "#core/documents/reading.ts";
 import type { BlockType, DocumentKind } from "#core/documents/vocabulary.ts";
 
+export interface Box {
+  x0: number;
+  x1: number;
+  y0: number;
+  y1: number;
+}
+
 /** A piece of PDF text, or a recognised line. In points from the page's top left corner, rotation applied. */
 export interface TextRun {
   text: string;
@@ -47,6 +54,8 @@ export interface ReadPage {
   turn?: number;
   /** The runs are the very text that the page shows: neither a scanner's guess nor recognised lines. */
   typeset?: boolean;
+  /** The thin lines that the page draws, placed like the runs. */
+  rules?: Box[];
   blocks: ReadBlock[];
   /** The share of the page that pictures cover; null when it was not measured. */
   imageRatio: number | null;

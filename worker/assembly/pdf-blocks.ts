@@ -2,17 +2,11 @@
 import type { BoundingBox } from "#core/documents/reading.ts";
 import type { BlockDraft } from "../block-draft.ts";
 import { orderColumns } from "../layout/columns.ts";
-import {
-  type Box,
-  baseFontSize,
-  boxOf,
-  buildFragments,
-  type PageBlock,
-  type TextFragment,
-} from "../layout/fragments.ts";
+import { baseFontSize, boxOf, buildFragments, type PageBlock, type TextFragment } from "../layout/fragments.ts";
 import { markPageFurniture } from "../layout/furniture.ts";
 import { buildBlocks } from "../layout/paragraphs.ts";
-import type { ReadPage } from "../read-page.ts";
+import { takeRuledTables } from "../layout/ruled-tables.ts";
+import type { Box, ReadPage } from "../read-page.ts";
 import type { RoutedPage } from "./page-route.ts";
 
 export const clampFraction = (value: number) => (value > 0 ? Math.min(1, value) : 0);
@@ -29,15 +23,16 @@ function relativeBox({ x0, x1, y0, y1 }: Box, page: ReadPage): BoundingBox {
   return { x: clampFraction(x), y: clampFraction(y), w: clampFraction(w), h: clampFraction(h) };
 }
 
-/** A soft hyphen that no conversion made a letter was painted, and so is a hyphen. */
-const fragmentsOf = ({ page, texts, usable }: RoutedPage) =>
-  usable
-    ? buildFragments(page.runs.map((run, index) => ({ ...run, text: texts[index]!.replaceAll("\u00ad", "-") })))
-    : [];
+function fragmentsOf({ page, texts, usable }: RoutedPage) {
+  // A soft hyphen that no conversion made a letter was painted, and so is a hyphen.
+  const repaired = page.runs.map((run, index) => ({ ...run, text: texts[index]!.replaceAll("\u00ad", "-") }));
+  const { tables, runs } = takeRuledTables(usable ? repaired : [], page.rules ?? []);
+  return { tables, fragments: buildFragments(runs) };
+}
 
 /** The blocks of all pages in reading order, and for each page the number printed on it. */
 export function readPdfBlocks(routed: readonly RoutedPage[]) {
-  const pages = routed.map((each) => ({ ...each, fragments: fragmentsOf(each), ...sizeAsRead(each.page) }));
+  const pages = routed.map((each) => ({ ...each, ...fragmentsOf(each), ...sizeAsRead(each.page) }));
   const furniture = markPageFurniture(pages);
   const bodyOf = (fragments: TextFragment[]) => fragments.filter((fragment) => !furniture.has(fragment));
   const furnitureOf = (fragments: TextFragment[]) =>
@@ -46,12 +41,12 @@ export function readPdfBlocks(routed: readonly RoutedPage[]) {
       const type = furniture.get(fragment)?.kind;
       return type ? [{ type, text, cells: null, box: boxOf([fragment]), size, bold }] : [];
     });
-  const baseSize = baseFontSize(pages.flatMap(({ fragments }) => bodyOf(fragments)));
+  const baseSize = baseFontSize(pages.flatMap(({ fragments, tables }) => [...bodyOf(fragments), ...tables]));
 
-  const blocks = pages.flatMap(({ page, width, height, fragments, legacyEncoding }) =>
+  const blocks = pages.flatMap(({ page, width, height, fragments, tables, legacyEncoding }) =>
     [
       ...furnitureOf(fragments.filter(({ base }) => base < height / 2)),
-      ...buildBlocks(orderColumns(bodyOf(fragments), width), baseSize),
+      ...buildBlocks(orderColumns([...bodyOf(fragments), ...tables], width), baseSize),
       ...furnitureOf(fragments.filter(({ base }) => base >= height / 2)),
     ].map(
       ({ box, size, ...block }): BlockDraft => ({

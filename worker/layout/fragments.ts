@@ -5,20 +5,12 @@
  */
 import type { BlockTableCell } from "#core/documents/reading.ts";
 import type { BlockType } from "#core/documents/vocabulary.ts";
-import type { TextRun } from "../read-page.ts";
+import type { Box, TextRun } from "../read-page.ts";
 import { isListLabel } from "../text/block-type.ts";
 import { hasLetter, normalizeSpaces } from "../text/strings.ts";
 import { attachScripts } from "./scripts.ts";
 
-export interface Extent {
-  x0: number;
-  x1: number;
-}
-
-export interface Box extends Extent {
-  y0: number;
-  y1: number;
-}
+export type Extent = Pick<Box, "x0" | "x1">;
 
 interface Placed {
   base: number;
@@ -28,6 +20,8 @@ interface Placed {
 export interface TextFragment extends Extent, Placed {
   text: string;
   bold: boolean;
+  /** The ruled table for which this fragment stands. It shares its line with no other. */
+  table?: PageBlock;
 }
 
 export interface FragmentLine extends Extent, Placed {
@@ -120,7 +114,8 @@ export function groupIntoLines(fragments: readonly TextFragment[]): FragmentLine
   for (const fragment of fragments) {
     const { x0, x1, base, size } = fragment;
     const line = lines.at(-1);
-    if (line && onSameLine(line, fragment) && x0 >= line.x1 - OVERLAP_ALLOWANCE * size) {
+    const besideTable = fragment.table ?? line?.frags[0]?.table;
+    if (line && !besideTable && onSameLine(line, fragment) && x0 >= line.x1 - OVERLAP_ALLOWANCE * size) {
       line.frags.push(fragment);
       line.x1 = Math.max(line.x1, x1);
       line.size = Math.max(line.size, size);

@@ -29,6 +29,8 @@ interface Page {
   baseSize: number;
 }
 
+const lineText = ({ frags }: FragmentLine) => textOf(frags);
+
 /** A hyphen at the end of a line goes when it splits one syllable, and stays when it joins two words. */
 function joinLineTexts(text: string, next: string) {
   const head = text.endsWith("-") ? /\p{L}{1,12}(?=-$)/u.exec(text.slice(-13))?.[0] : undefined;
@@ -37,7 +39,7 @@ function joinLineTexts(text: string, next: string) {
   return (tail && isVietnameseSyllable(head + tail) ? text.slice(0, -1) : text) + next;
 }
 
-const paragraphText = (lines: FragmentLine[]) => lines.map(({ frags }) => textOf(frags)).reduce(joinLineTexts);
+const paragraphText = (lines: FragmentLine[]) => lines.map(lineText).reduce(joinLineTexts);
 
 function paragraphOf(lines: FragmentLine[], baseSize: number): PageBlock {
   const fragments = lines.flatMap(({ frags }) => frags);
@@ -55,8 +57,8 @@ function typicalRightEdge(line: FragmentLine, page: Page) {
 
 /** Whether a line broke only because the first word of the next would not have fitted. */
 function isFullLine(line: FragmentLine, next: FragmentLine, page: Page) {
-  if (endsSentence(textOf(line.frags))) return false;
-  const text = textOf(next.frags);
+  if (endsSentence(lineText(line))) return false;
+  const text = lineText(next);
   const charWidth = (next.x1 - next.x0) / codePointLength(text);
   const firstWord = text.split(/\s/, 1)[0]!;
   return line.x1 + (codePointLength(firstWord) + 1) * charWidth > typicalRightEdge(line, page) - line.size;
@@ -69,13 +71,13 @@ function looksApart(previous: FragmentLine, line: FragmentLine) {
     gap > MAX_LINE_GAP * Math.max(previous.size, line.size) ||
     Math.abs(line.size - previous.size) > MAX_SIZE_CHANGE * previous.size ||
     allBold(previous.frags) !== allBold(line.frags) ||
-    isRuleLine(textOf(previous.frags)) ||
-    isRuleLine(textOf(line.frags))
+    isRuleLine(lineText(previous)) ||
+    isRuleLine(lineText(line))
   );
 }
 
 function continuesHeading(heading: FragmentLine[], line: FragmentLine, page: Page) {
-  const text = textOf(line.frags);
+  const text = lineText(line);
   const isPlain = !parseNumberingMarker(text) && !parseClauseMarker(text) && classifyPlain(text) === "paragraph";
   if (heading.length >= MAX_HEADING_LINES || !isPlain) return false;
   const title = parseNumberingMarker(paragraphText(heading))?.rest;
@@ -104,11 +106,11 @@ function opensNextItem(item: string, text: string) {
 
 function continuesParagraph(pending: FragmentLine[], line: FragmentLine, page: Page) {
   const previous = pending.at(-1)!;
-  if (looksApart(previous, line) || opensNextItem(textOf(pending[0]!.frags), textOf(line.frags))) return false;
+  if (looksApart(previous, line) || opensNextItem(lineText(pending[0]!), lineText(line))) return false;
   if (pending.length <= MAX_HEADING_LINES && typeOf(pending, page.baseSize) === "heading") {
     return continuesHeading(pending, line, page);
   }
-  const isPlain = typeOf([line], page.baseSize) === "paragraph" && !ANSWER_LABEL.test(textOf(line.frags));
+  const isPlain = typeOf([line], page.baseSize) === "paragraph" && !ANSWER_LABEL.test(lineText(line));
   return isPlain || isFullLine(previous, line, page);
 }
 
@@ -134,6 +136,8 @@ export function buildBlocks(fragments: readonly TextFragment[], baseSize: number
   }
 
   function tableAt(index: number) {
+    const ruled = lines[index]!.frags[0]!.table;
+    if (ruled) return { lead: 0, end: index + 1, block: ruled };
     if (lines[index]!.frags.length < 2 || isMarkerHeadingLine(lines[index]!, baseSize)) return null;
     return detectTable(lines, index, blocks.length === 0 && couldLeadTable(index, page) ? index : 0, baseSize);
   }

@@ -88,6 +88,7 @@ export function findTableExtent(lines: readonly FragmentLine[], start: number, b
   let end = start + 1;
   for (; end < lines.length; end += 1) {
     const line = lines[end]!;
+    if (line.frags[0]!.table) break;
     if (line.x0 <= first.x0 + HEADING_INDENT * line.size && isMarkerHeadingLine(line, baseSize)) break;
     if (line.frags.length === 1) {
       if (isCellLine(end)) continue;

@@ -104,8 +104,8 @@ function joinWrappedCells(lines: FragmentLine[], lead: number, columns: Columns)
 }
 
 /** The bold rows at the top; only the first, when all are bold. */
-function countHeaderRows(rows: Row[]) {
-  const firstRegular = rows.findIndex(({ cells }) => !allBold(cells.flat()));
+export function countHeaderRows(rows: TextFragment[][]) {
+  const firstRegular = rows.findIndex((fragments) => !allBold(fragments));
   return firstRegular < 0 ? 1 : firstRegular;
 }
 
@@ -142,7 +142,7 @@ export function detectTable(lines: readonly FragmentLine[], start: number, offer
   const ownLines = lines.slice(start - lead, end);
   const rows = joinWrappedCells(ownLines, lead, columns);
   if (rows.length < 2) return null;
-  const headerRows = lead > 0 ? 0 : countHeaderRows(rows);
+  const headerRows = lead > 0 ? 0 : countHeaderRows(rows.map(({ cells }) => cells.flat()));
   const headerSpans = findHeaderSpans(subHeaders, columns);
   const cells = rows.flatMap((each, row) =>
     spanCells(each, columns, headerSpans).map((cell) => ({ row, rowSpan: 1, ...cell, header: row < headerRows })),

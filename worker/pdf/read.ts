@@ -8,6 +8,7 @@ import { readingThresholds } from "../reading-thresholds.ts";
 import { effectivePageCount, type OpenPdf, openPdf, readPageTree, tooManyPages } from "./open.ts";
 import { isBlankPage, readOperators } from "./operators.ts";
 import { coverageOf, imagePlacements, probedCoverage } from "./pictures.ts";
+import { readRules } from "./rules.ts";
 import { readTextRuns } from "./text-runs.ts";
 import { isTypeset } from "./typeset.ts";
 
@@ -32,7 +33,12 @@ async function readContent(
   const placements = imagePlacements(operators, page.view);
   const imageRatio = coverageOf(placements);
   if (runs.length === 0) return isBlankPage(operators, pdf) ? { imageRatio, blank: true } : { imageRatio };
-  const text = { runs, turn, typeset: isTypeset(operators, runs, page.view) };
+  const text = {
+    runs,
+    turn,
+    typeset: isTypeset(operators, runs, page.view),
+    rules: readRules(pdf, page, operators, turn),
+  };
   if (!holdsText || imageRatio < readingThresholds.maxImageRatio) return { ...text, imageRatio };
   return { ...text, imageRatio: await probedCoverage(page, placements, holdsText, () => onStart?.(page.pageNumber)) };
 }

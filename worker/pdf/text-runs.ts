@@ -64,8 +64,11 @@ function dominantTurn(runs: OpenRun[]) {
   return chars.indexOf(Math.max(...chars));
 }
 
+export const viewportAsRead = (page: PDFPageProxy, turn: number) =>
+  page.getViewport({ scale: 1, rotation: page.rotate - 90 * turn });
+
 function gatherRuns(page: PDFPageProxy, operators: Operator[], turn: number) {
-  const viewport = page.getViewport({ scale: 1, rotation: page.rotate - 90 * turn });
+  const viewport = viewportAsRead(page, turn);
   const runs: OpenRun[] = [];
   let afterSpace = false;
   let stroke = "";
