@@ -15,12 +15,22 @@ const WORKS = [
   [/(?:soạn|tạo|ra|làm) đề(?! cương)|đề kiểm tra|đề thi/i, "exam", "Soạn đề"],
 ] as const;
 
-const authoring: Answer = (input) => {
+const WHICH_CLASS = "cho môn và lớp nào?";
+
+/** The reply to our question card is read together with the wish that led to it. */
+function withWish(input: ChatInput): ChatInput {
+  const [wish, answer] = input.history.slice(-2);
+  return answer?.text.includes(WHICH_CLASS) ? { ...input, message: `${input.message}. ${wish?.text}` } : input;
+}
+
+const authoring: Answer = (given) => {
+  const input = withWish(given);
   const [, kind, label] = WORKS.find(([words]) => says(input, words)) ?? [];
   if (!kind || !input.commands.includes("prefill_setup")) return undefined;
   const { mon, lop } = readSubjectAndGrade(input.message);
   if (!mon || !lop) {
-    const cau = `${label} cho môn và lớp nào?`;
+    if (input !== given) return undefined;
+    const cau = `${label} ${WHICH_CLASS}`;
     return [
       opening("Tôi cần biết thêm môn và lớp."),
       directive("hoi", { cau, chon: ["Toán 10", "Vật lí 11", "Ngữ văn 7"] }),
@@ -137,7 +147,6 @@ const anythingElse = (input: ChatInput) => [
   ),
 ];
 
-/** An answer to a question card repeats the question, so it finds its way to the same work. */
 export const conversation = (input: ChatInput) =>
   [newProject, authoring, markSheet, notice, fromDocuments, fromFacts].map((answer) => answer(input)).find(Boolean) ??
   anythingElse(input);

@@ -106,7 +106,7 @@ const withAlternatives = (issue: Issue): Issue[] =>
   issue.code === "invalid_union" ? [issue, ...issue.errors.flat().flatMap(withAlternatives)] : [issue];
 
 /** Where a block broke its schema, for the log: the deepest issue, in words that cannot carry the answer's text. */
-export function issuePath(issues: readonly Issue[]) {
+function issuePath(issues: readonly Issue[]) {
   const [deepest] = issues.flatMap(withAlternatives).sort((a, b) => b.path.length - a.path.length);
   if (!deepest) return "unknown";
   const parts = deepest.path.map((part) =>
