@@ -3,25 +3,20 @@ import { splitTextMath } from "#core/artifact/math-spans.ts";
 import { range } from "#core/base/lists.ts";
 import { type CellCounts, MAX_MATRIX_ROWS, MAX_QUESTIONS } from "#core/exam/setup.ts";
 import { matrixOf } from "#core/testing/exam.ts";
-import { openApp } from "../../e2e/app.ts";
 import { command, generateExam } from "../../e2e/exam.ts";
-import { buildPages } from "../prepare.ts";
 import { bundle } from "./bundle.ts";
+import { EditorWindow, KEYS } from "./editor-window.ts";
 import type { Row, Run } from "./row.ts";
 
 declare const typesetter: typeof import("./typeset.ts");
 
-const KEYS = 20;
-
-let app: Awaited<ReturnType<typeof openApp>>;
+const editor = EditorWindow();
+const { show, leave, close } = editor;
 const hashes = { largest: "", small: "" };
 let formulas: string[];
 
 async function open() {
-  buildPages();
-  app = await openApp();
-  const { page } = app;
-  await page.setViewport({ width: 1440, height: 900 });
+  const page = await editor.open();
   const matrix = (rows: number) => matrixOf(...range(rows).map((): CellCounts => [3, 2, 0, 0]));
   const largest = await generateExam(page, { matrix: matrix(MAX_MATRIX_ROWS) });
   hashes.largest = largest.hash;
@@ -34,36 +29,16 @@ async function open() {
   formulas = texts.flatMap(splitTextMath).flatMap((run) => (run.kind === "math" ? [run.tex] : []));
   await page.evaluate(await bundle("typeset.ts", "typesetter"));
 }
-const close = () => app.close();
-
-/** Ends when something that the selector finds is on the screen. */
-const show = (hash: string, selector: string) =>
-  app.page.evaluate(
-    async (hash, selector) => {
-      location.hash = hash;
-      while (!document.querySelector(selector)) await new Promise((resolve) => setTimeout(resolve));
-      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-    },
-    hash,
-    selector,
-  );
-const leave = () => show("#/projects", ".lx-projects__grid");
 
 const typeInEditor =
   (exam: keyof typeof hashes): Run =>
   async (clock) => {
     await leave();
     await show(hashes[exam], "article");
-    await app.page.locator("article button").click();
-    await app.page.waitForSelector("textarea:focus");
+    await editor.page().locator("article button").click();
+    await editor.page().waitForSelector("textarea:focus");
     clock.start();
-    // Each key with the layout that it causes; the wait for the next frame would hide the difference.
-    await app.page.evaluate((keys) => {
-      for (let typed = 0; typed < keys; typed += 1) {
-        document.execCommand("insertText", false, "a");
-        document.body.getBoundingClientRect();
-      }
-    }, KEYS);
+    await editor.typeKeys();
     clock.stop();
   };
 
@@ -81,7 +56,7 @@ export const examScreenRows: Row[] = [
     async baseline(clock) {
       await leave();
       clock.start();
-      await app.page.evaluate((formulas) => typesetter.typesetAll(formulas), formulas);
+      await editor.page().evaluate((formulas) => typesetter.typesetAll(formulas), formulas);
     },
   },
   {

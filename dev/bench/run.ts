@@ -5,6 +5,7 @@ const MODULES = [
   "shell",
   "interface",
   "exam-screen",
+  "lesson-screen",
   "store",
   "store-records",
   "jobs",

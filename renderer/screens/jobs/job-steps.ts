@@ -75,7 +75,9 @@ export const slideTiles = (view: DeckView, writing: number[] = []): SlideTile[] 
 export function DeckJobSteps(view: DeckView, job: JobView): DeckWork {
   const calls = slideCalls(job);
   const outlineDone = callsOf(job, "k12.deck.outline", "k12.deck2.outline").some(({ status }) => status === "done");
-  const outlined = (calls.length > 0 || outlineDone) && versionCoversJob(view, job);
+  // Slides are asked for once the outline is stored, which a first run does in a version that is older than itself.
+  const isFilling = calls.length > 0 && view.version.current;
+  const outlined = isFilling || ((calls.length > 0 || outlineDone) && versionCoversJob(view, job));
   // The outline is call 1, so slide n is call n + 1.
   const writing = calls.filter(({ status }) => status === "running").map(({ seq }) => seq - 1);
   const tiles = outlined ? slideTiles(view, writing) : [];

@@ -105,13 +105,12 @@ export function TeachCheckPanel({
   );
 }
 
-function AiContentNote({ view }: { view: TeachView }) {
-  if (isSample(view)) return <SampleNote />;
-  return (
-    view.version.source !== "setup" && (
-      <Banner tone="info" live={false}>
-        {examMessages.aiNote}
-      </Banner>
-    )
+/** Every text here was first the AI's, also where the version that it filled is still called the setup's. */
+const AiContentNote = ({ view }: { view: TeachView }) =>
+  isSample(view) ? (
+    <SampleNote />
+  ) : (
+    <Banner tone="info" live={false}>
+      {examMessages.aiNote}
+    </Banner>
   );
-}

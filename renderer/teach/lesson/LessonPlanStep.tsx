@@ -1,6 +1,6 @@
 /** The second step: the plan's text to rewrite, beside the page that it will become. */
 import "./LessonPlanStep.css";
-import { type FocusEvent, useDeferredValue, useEffect, useMemo, useState } from "react";
+import { type FocusEvent, type Ref, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import { changedLessonUnits, lessonMinutesTotal } from "#core/teach/lesson-body.ts";
 import { type LessonBody, SHORT_BODY_CHARS } from "#core/teach/lesson-model.ts";
 import { LESSON_MINUTES } from "#core/teach/setup.ts";
@@ -17,6 +17,7 @@ import { EditApprovedDialog } from "../EditApprovedDialog.tsx";
 import { LessonPlanEditor } from "./LessonPlanEditor.tsx";
 import { LessonPlanSheet } from "./LessonPlanSheet.tsx";
 import { LessonReviewPanel } from "./LessonReviewPanel.tsx";
+import { scrollAlong } from "./scroll-along.ts";
 import { usePlanDraft } from "./use-plan-draft.ts";
 
 type Step = {
@@ -46,6 +47,7 @@ function WrittenPlan({ view, stored, onActivity, onReview, onReload, onDirty }: 
   const forksOnSave = version.status === "approved" && !readOnly && !plan.isForked;
   const minutes = lessonMinutesTotal(body);
 
+  const preview = useRef<HTMLElement>(null);
   function noteActivity({ target }: FocusEvent) {
     const section = target.closest<HTMLElement>("[data-activity]");
     if (section) onActivity(Number(section.dataset.activity));
@@ -73,23 +75,31 @@ function WrittenPlan({ view, stored, onActivity, onReview, onReload, onDirty }: 
         )}
         {plan.error && <Banner tone="error">{plan.error}</Banner>}
       </div>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only watches the focus of the fields inside */}
-      <div className="lx-plan__form" onFocus={noteActivity}>
-        {model.guard?.regenerated && model.guard.chars < SHORT_BODY_CHARS && (
-          <Banner tone="warning">{teachCheckTexts.shortBody(formatInteger(model.guard.chars))}</Banner>
-        )}
-        {forksOnSave && <Banner tone="info">{teachTexts.approvedEditNote}</Banner>}
-        <LessonReviewPanel view={view} stored={stored} dirty={dirty} onReview={onReview} />
-        <LessonPlanEditor
-          body={body}
-          yccd={model.setup.chuDe.yccd}
-          edited={[...model.edited, ...changedLessonUnits(stored, body)]}
-          disabled={readOnly || isJobRunning(view)}
-          figuresDropped={plan.figuresDropped}
-          onChange={plan.edit}
-        />
+      <div className="lx-plan__room">
+        <div className="lx-plan__panes">
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: it only watches the focus of the fields inside */}
+          <div
+            className="lx-plan__form"
+            onFocus={noteActivity}
+            onScroll={({ currentTarget }) => scrollAlong(currentTarget, preview.current!)}
+          >
+            {model.guard?.regenerated && model.guard.chars < SHORT_BODY_CHARS && (
+              <Banner tone="warning">{teachCheckTexts.shortBody(formatInteger(model.guard.chars))}</Banner>
+            )}
+            {forksOnSave && <Banner tone="info">{teachTexts.approvedEditNote}</Banner>}
+            <LessonReviewPanel view={view} stored={stored} dirty={dirty} onReview={onReview} />
+            <LessonPlanEditor
+              body={body}
+              yccd={model.setup.chuDe.yccd}
+              edited={[...model.edited, ...changedLessonUnits(stored, body)]}
+              disabled={readOnly || isJobRunning(view)}
+              figuresDropped={plan.figuresDropped}
+              onChange={plan.edit}
+            />
+          </div>
+          <LessonPreview ref={preview} view={view} body={plan.settled} />
+        </div>
       </div>
-      <LessonPreview view={view} body={plan.settled} />
       {asking && (
         <EditApprovedDialog
           seq={version.seq}
@@ -105,11 +115,11 @@ function WrittenPlan({ view, stored, onActivity, onReview, onReload, onDirty }: 
   );
 }
 
-function LessonPreview({ view, body }: { view: LessonView; body: LessonBody }) {
+function LessonPreview({ ref, view, body }: { ref: Ref<HTMLElement>; view: LessonView; body: LessonBody }) {
   // A long plan is set in slices, between which the next key is taken.
   const model = useDeferredValue(useMemo(() => ({ ...view.model, body }), [view.model, body]));
   return (
-    <section className="lx-plan__preview" aria-label="Xem trước">
+    <section ref={ref} className="lx-plan__preview" aria-label="Xem trước">
       <h3>Xem trước</h3>
       <LessonPlanSheet model={model} draft={!view.export.clean} />
     </section>

@@ -1,0 +1,101 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from "vitest";
+import { range } from "#core/base/lists.ts";
+import type { DeckView } from "#core/teach/view.ts";
+import { installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
+import { fakeDeck, fakeSlide, revised } from "../../testing/fake-teach.ts";
+import { teachTexts } from "../../texts/teach-texts.ts";
+import { SlideEdits } from "./slide-edits.ts";
+import { replaceSlideText } from "./slide-text.ts";
+
+const OTHER_ID = "00000000-0000-4000-8000-000000000009";
+
+test.each([
+  ["formatting stays, without its attributes", 'a <b onclick="x()">b</b><br>', "a <b>b</b><br>"],
+  ["a link leaves its text", '<a href="//x"><i>a</i></a><!-- b -->', "<i>a</i>"],
+  ["scripts and pictures go whole", "<style>*{}</style>a<script>x()</script><svg><text>b</text></svg><img src=x>", "a"],
+  [
+    "a span keeps its cleaned class",
+    '<span class="lx-nhan a;b" style="top:0">a</span>',
+    '<span class="lx-nhan ab">a</span>',
+  ],
+  ["TeX stays text", " $a &lt; b$", " $a &lt; b$"],
+])("edited text: %s", (_, html, kept) => {
+  const around = (text: string) =>
+    `<style>p{top:0}</style><p class="x" data-lx-t="1">${text}</p><p data-lx-t="11">z</p>`;
+  expect(replaceSlideText(fakeSlide(1, { html: around("cũ") }), 1, html).html).toBe(around(kept));
+});
+
+/** A store that refuses a save from an old revision, and any text with "hỏng" in it. */
+function open(first = fakeDeck()) {
+  const store = { view: first };
+  const write = (model: Partial<DeckView["model"]>) => {
+    store.view = { ...revised(store.view, model), deXuat: null };
+    if (store.view.version.status === "approved")
+      store.view.version = { ...first.version, id: OTHER_ID, status: "draft" };
+    return store.view;
+  };
+  const bridge = installFakeBridge({
+    saveDeckSlide({ versionId, revision, index, slide }) {
+      if (versionId !== store.view.version.id || revision !== store.view.version.revision)
+        throw refusal("VERSION_STALE");
+      if (slide.html.includes("hỏng")) throw refusal("JOB_RUNNING");
+      return write({ slides: store.view.model.slides.with(index - 1, slide) });
+    },
+    saveDeckBody: ({ slides }) => write({ slides }),
+    applyDeckEdit: () => write({ slides: [fakeSlide(7)] }),
+  });
+  const onForked = vi.fn();
+  const edits = SlideEdits(first, onForked);
+  const type = (n: number, html: string) => edits.applySlideTextEdit({ id: `s000${n}`, t: 0, html });
+  const texts = () => store.view.model.slides.map(({ html }) => html.replace(/<.*?>/g, ""));
+  return { store, bridge, edits, onForked, type, texts };
+}
+
+test("a burst of edits is saved in order, whatever view comes between them", async () => {
+  const { store, edits, type, texts } = open();
+  const first = type(1, "a");
+  const second = type(2, "b");
+  await first;
+  const between = store.view;
+  await second;
+  edits.follow(between);
+  await type(2, "c");
+  expect(texts()).toEqual(["a", "c", "Ý 3"]);
+  expect(type(2, "<a>c</a>")).toBeUndefined();
+});
+
+test("a failed save takes away its own undo step, not a later one", async () => {
+  const { edits, type, texts } = open();
+  const failed = type(1, "hỏng");
+  const later = type(2, "b");
+  await failed;
+  expect(edits.shown().status).toBe(teachTexts.jobRunning);
+  await later;
+  await edits.undoSlideEdit();
+  expect(texts()).toEqual(["Ý 1", "Ý 2", "Ý 3"]);
+  expect(edits.shown()).toMatchObject({ canUndo: false, isSaving: false, status: null });
+});
+
+test("the last thirty edits can be undone, also across the draft that the first one made", async () => {
+  const approved = fakeDeck();
+  approved.version.status = "approved";
+  const { store, edits, onForked, type, texts } = open(approved);
+  await Promise.all(range(31).map((n) => type(1, `lần ${n}`)));
+  edits.follow(store.view);
+  await Promise.all(range(31).map(edits.undoSlideEdit));
+  expect(texts()[0]).toBe("lần 0");
+  expect(onForked).toHaveBeenCalledOnce();
+});
+
+test("a waiting proposal locks the texts; kept, it is undone like an edit", async () => {
+  const { store, edits, type, texts } = open(fakeDeck({}, { deXuat: { id: OTHER_ID, viTri: [] } }));
+  const card = { kind: "deck_edit", deXuat: OTHER_ID, phamVi: "bo", viTri: [], trangThai: "cho" } as const;
+  expect(type(1, "a")).toBeUndefined();
+  expect(edits.applyDeckProposal({ ...card, viTri: [] }, false)).toBeNull();
+  await edits.applyDeckProposal({ ...card, viTri: [] }, true);
+  expect(texts()).toEqual(["Ý 7"]);
+  edits.follow(store.view);
+  await edits.undoSlideEdit();
+  expect(texts()).toEqual(["Ý 1", "Ý 2", "Ý 3"]);
+});
