@@ -59,8 +59,11 @@ test("a deck shows its slides only once the version is the job's own", () => {
     ["k12.deck.slide", 4, "running"],
   ]);
   const slide = (html: string, trangThai = "chua_viet") => ({ tieuDe: "", html, kiemTra: { trangThai } });
-  const deck = (createdAt: string) =>
-    ({ version: { createdAt }, model: { slides: [slide("<p>"), slide("", "loi"), slide(""), slide("")] } }) as DeckView;
+  const deck = (createdAt: string, current = false) =>
+    ({
+      version: { createdAt, current },
+      model: { slides: [slide("<p>"), slide("", "loi"), slide(""), slide("")] },
+    }) as DeckView;
   expect(DeckJobSteps(deck(job.createdAt), job).tiles.map(({ state }) => state)).toEqual([
     "written",
     "missed",
@@ -69,6 +72,8 @@ test("a deck shows its slides only once the version is the job's own", () => {
   ]);
   const older = DeckJobSteps(deck("2024-01-01T00:00:00.000Z"), job);
   expect([older.tiles, states(older.steps)]).toEqual([[], "on todo todo"]);
+  // A first run fills the version that its setup made.
+  expect(DeckJobSteps(deck("2024-01-01T00:00:00.000Z", true), job).tiles).toHaveLength(4);
 });
 
 const stopped: VerificationRecord = { state: "stopped", reason: "cancelled", changes: [] };
