@@ -90,6 +90,7 @@ test.each<[string, Partial<DialogProps>, Parameters<DialogProps["onCreated"]>[0]
     if (startNow) await actions.prefillTeach({ ...card, scope: undefined, names: undefined }, "Cả lớp yếu");
     else actions.openTool("lesson", ids.projectId);
   });
+  await waitFor(() => expect(dialogShown()).toBe(true));
   const props = dialog.props as DialogProps;
   expect(props).toMatchObject(
     startNow
@@ -102,9 +103,10 @@ test.each<[string, Partial<DialogProps>, Parameters<DialogProps["onCreated"]>[0]
 });
 
 test("the note of a new work is cut between characters", async () => {
-  const { actions } = openActions();
+  const { actions, dialogShown } = openActions();
   await act(async () => {
     await actions.prefillTeach({ ...card, kind: "bundle" }, `${"a".repeat(999)}😀`);
   });
+  await waitFor(() => expect(dialogShown()).toBe(true));
   expect((dialog.props as DialogProps).prefill?.ghiChu).toBe("a".repeat(999));
 });

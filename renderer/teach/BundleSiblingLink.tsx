@@ -1,5 +1,6 @@
 import "./BundleSiblingLink.css";
 import type { SiblingRow } from "#core/teach/view.ts";
+import { Banner } from "../kit/Banner.tsx";
 import { Pill, type PillTone } from "../kit/Pill.tsx";
 import { isActiveJobStatus } from "../screens/jobs/job-status.ts";
 import { navigate } from "../shell/navigation.ts";
@@ -34,7 +35,15 @@ export function BundleSiblingLink({ sibling, projectId }: { sibling: SiblingRow 
       >
         Mở
       </a>
-      {badge.failed && <p>{teachCheckTexts.partFailed(label.toLowerCase(), teachTexts.siblingReason)}</p>}
     </fieldset>
   );
 }
+
+/** Too long for the bar, it stands with the artifact's own job. */
+export const SiblingFailure = ({ sibling }: { sibling: SiblingRow | null }) =>
+  sibling &&
+  teachStatusBadge(sibling).failed && (
+    <Banner tone="warning">
+      {teachCheckTexts.partFailed(teachKindLabels[sibling.kind].label.toLowerCase(), teachTexts.siblingReason)}
+    </Banner>
+  );

@@ -30,6 +30,7 @@ function open(first: DeckView, params: RouteParams = {}, handlers: FakeHandlers 
     return view;
   }
   const bridge = installFakeBridge({
+    latestConversation: () => ({ conversation: null }),
     getDeck: () => view,
     deckFrameUrl: () => ({ url: `lx-deck://doc/page${++pages}` }),
     saveDeckSlide: ({ index, slide }) => store({ slides: view.model.slides.with(index - 1, slide) }),

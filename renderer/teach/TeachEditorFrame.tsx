@@ -16,7 +16,7 @@ import type { QueryError } from "../shell/use-command-query.ts";
 import { teachErrorText } from "../texts/error-messages.ts";
 import { teachKindLabels } from "../texts/teach-labels.ts";
 import { teachTexts } from "../texts/teach-texts.ts";
-import { BundleSiblingLink } from "./BundleSiblingLink.tsx";
+import { BundleSiblingLink, SiblingFailure } from "./BundleSiblingLink.tsx";
 import type { TeachView } from "./view.ts";
 
 type Frame<Step> = {
@@ -102,6 +102,7 @@ function OpenEditor<Step extends string>({
       <div className="lx-editor__outcome">
         {/* A job that is tried again may write the whole text anew. */}
         <TeachJobStatus view={view} compact onRetry={() => (unsaved ? ask(onRetry) : onRetry())} />
+        <SiblingFailure sibling={view.sibling} />
       </div>
       {/* A new element for each step: it begins at its top. */}
       <div key={step} className="lx-editor__body">
