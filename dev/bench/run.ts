@@ -11,6 +11,7 @@ const MODULES = [
   "jobs",
   "reading",
   "document-import",
+  "retrieval",
   "papers",
   "slides",
   "skills",

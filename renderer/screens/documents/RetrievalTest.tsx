@@ -14,8 +14,14 @@ import { NotForAiMark } from "./NotForAi.tsx";
 import { contextSizeKb, passagePathLabel, sourceExcerpt } from "./passages.ts";
 import { type TrialResult, useRetrievalTest } from "./use-retrieval-test.ts";
 
+interface TrialProps {
+  projectId: string;
+  aiOff: boolean;
+  onAttached?: () => void;
+}
+
 /** Shows what a question finds in the project's documents, and how much of that the assistant would get. */
-export function RetrievalTest({ projectId, aiOff }: { projectId: string; aiOff: boolean }) {
+export function RetrievalTest({ projectId, ...attaching }: TrialProps) {
   const [question, setQuestion] = useState("");
   const { busy, error, result, submit } = useRetrievalTest(projectId);
   const titleId = useId();
@@ -43,33 +49,34 @@ export function RetrievalTest({ projectId, aiOff }: { projectId: string; aiOff: 
         </Button>
       </form>
       <div aria-live="polite">{error && <Banner tone="error">{error}</Banner>}</div>
-      {result && <Findings {...result} aiOff={aiOff} />}
+      {result && <Findings {...result} {...attaching} />}
     </section>
   );
 }
 
-function Findings({ ranked, send, query, aiOff }: TrialResult & { aiOff: boolean }) {
-  const assistant = useAssistant();
+function Findings({ ranked, send, query, aiOff, onAttached }: TrialResult & Omit<TrialProps, "projectId">) {
+  const attachDocuments = useAssistant((store) => store.attachDocuments);
+  const requestFocus = useAssistant((store) => store.requestFocus);
   const names = new Map(ranked.header.map(({ documentId, name }) => [documentId, name]));
   function attach() {
-    assistant.attachDocuments(send, query);
-    assistant.requestFocus();
+    attachDocuments(send, query);
+    onAttached?.();
+    requestFocus();
   }
   return (
     <>
       <div className="lx-trial__send">
         <p role="status">{sourceTexts.willSend(send.passages.length, contextSizeKb(send))}</p>
-        {assistant && (
-          <Button
-            variant="secondary"
-            size="sm"
-            leftIcon="assistant"
-            disabled={aiOff || send.passages.length === 0}
-            onClick={attach}
-          >
-            {sourceTexts.attachToAssistant}
-          </Button>
-        )}
+
+        <Button
+          variant="secondary"
+          size="sm"
+          leftIcon="assistant"
+          disabled={aiOff || send.passages.length === 0}
+          onClick={attach}
+        >
+          {sourceTexts.attachToAssistant}
+        </Button>
       </div>
       {ranked.passages.length === 0 ? (
         <EmptyState sentence={sourceTexts.tryEmpty} />

@@ -25,8 +25,11 @@ import { SourceViewer } from "./viewer/SourceViewer.tsx";
 
 const IMPORTING = "import";
 
-/** A project's source documents: adds one, tells how far each is read, opens it, and tries a search in all. */
-export function SourcesCard({ project }: { project: ProjectRow }) {
+/**
+ * A project's source documents: adds one, tells how far each is read, opens it, and tries a search in all. When found
+ * passages were attached to the assistant, `onAttached` lets a dialog make way for the composer.
+ */
+export function SourcesCard({ project, onAttached }: { project: ProjectRow; onAttached?: () => void }) {
   const { id: projectId, aiOff } = project;
   const archived = project.status === "archived";
   const { data, error, reload } = useCommandQuery(
@@ -99,7 +102,7 @@ export function SourcesCard({ project }: { project: ProjectRow }) {
           <div className="lx-source-card__list">
             <Table
               label="Tài liệu nguồn của dự án"
-              columns="minmax(120px, 5fr) 72px 172px 196px minmax(120px, 4fr) 76px 52px"
+              columns="minmax(120px, 5fr) 72px 192px 196px minmax(120px, 4fr) 76px 52px"
             >
               <TableHead>
                 {"Tệp"}
@@ -113,7 +116,7 @@ export function SourcesCard({ project }: { project: ProjectRow }) {
               {rows.map(row)}
             </Table>
           </div>
-          <RetrievalTest projectId={projectId} aiOff={aiOff} />
+          <RetrievalTest projectId={projectId} aiOff={aiOff} onAttached={onAttached} />
         </>
       )}
       {viewed && <SourceViewer documentId={viewed} archived={archived} onClose={() => setViewed(null)} />}

@@ -1,5 +1,5 @@
 import "./SourceContentTab.css";
-import { useId, useMemo, useState } from "react";
+import { lazy, Suspense, useId, useMemo, useState } from "react";
 import type { BlockView, DocumentView } from "#core/documents/view.ts";
 import { NOTES_PATH } from "#core/documents/vocabulary.ts";
 import { EmptyState } from "../../../kit/EmptyState.tsx";
@@ -65,9 +65,21 @@ function SectionSummary({ summary }: { summary: string }) {
   );
 }
 
+const TextWithMath = lazy(async () => ({ default: (await import("../../../document/math.tsx")).textMathView }));
+
+/** The equations of Office files are read as TeX. In any other file a dollar sign is just that. */
+const readable = (text: string, source: BlockView["source"]) =>
+  (source === "docx" || source === "pptx") && text.includes("$") ? (
+    <Suspense fallback={text}>
+      <TextWithMath text={text} />
+    </Suspense>
+  ) : (
+    text
+  );
+
 /** A block without cells is its text. */
-function SourceTable({ block: { text, cells } }: { block: BlockView }) {
-  if (!cells?.length) return <p className="lx-content__text">{text}</p>;
+function SourceTable({ block: { text, cells, source } }: { block: BlockView }) {
+  if (!cells?.length) return <p className="lx-content__text">{readable(text, source)}</p>;
   const rows = Map.groupBy(
     cells.toSorted((a, b) => a.row - b.row || a.col - b.col),
     ({ row }) => row,
@@ -82,7 +94,7 @@ function SourceTable({ block: { text, cells } }: { block: BlockView }) {
                 const Cell = header ? "th" : "td";
                 return (
                   <Cell key={col} rowSpan={rowSpan} colSpan={colSpan}>
-                    {text}
+                    {readable(text, source)}
                   </Cell>
                 );
               })}

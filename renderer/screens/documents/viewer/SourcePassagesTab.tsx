@@ -56,10 +56,12 @@ function Passages({
   const cutFailed = passages.length === 0 && g10?.pass === false;
   const titleId = useId();
 
-  const hasScrolled = useRef(false);
+  // Once for each thing that the teacher came for: a citation's block, or the start of the chosen clause.
+  const [soughtBlock] = section ? (onPage?.focus ?? []) : [focusBlock];
+  const scrolledTo = useRef<string>(undefined);
   function scrollToOnce(entry: HTMLElement | null) {
-    if (!entry || hasScrolled.current) return;
-    hasScrolled.current = true;
+    if (!entry || scrolledTo.current === soughtBlock) return;
+    scrolledTo.current = soughtBlock;
     entry.scrollIntoView?.({ block: "center" });
   }
 
@@ -76,7 +78,7 @@ function Passages({
   const blockEntry = (block: BlockView, isFocus: boolean) => (
     <li
       key={block.id}
-      ref={block.id === focusBlock ? scrollToOnce : undefined}
+      ref={block.id === soughtBlock ? scrollToOnce : undefined}
       className={classes("lx-passage__block", isFocus && "lx-passage__block--focus")}
       aria-current={isFocus || undefined}
     >

@@ -16,6 +16,6 @@ export const ContextDialog = ({ project, onClose }: Omit<PanelDialogProps, "run"
     }
   >
     <p className="lx-side__message">Trợ lý đọc các tài liệu này khi trả lời trong dự án.</p>
-    <SourcesCard project={project} />
+    <SourcesCard project={project} onAttached={onClose} />
   </Dialog>
 );
