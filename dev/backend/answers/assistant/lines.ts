@@ -1,6 +1,5 @@
 /** The pieces that the made-up assistant writes with: directive lines, tables, and quotations that are really there. */
 import type { ChatInput } from "#core/assistant/input.ts";
-import { collapseSpaces } from "#core/base/plain-text.ts";
 import { readSubjectAndGrade } from "../brief.ts";
 import { clip, DEMO_MARK, ProblemPoser } from "../problems/pose.ts";
 
@@ -36,7 +35,7 @@ export function problemsFor(input: ChatInput) {
 }
 
 const QUOTED_BLOCKS = 3;
-const QUOTED_WORDS = 24;
+const QUOTATION_MAX = 300;
 
 const wordsOf = (text: string) => new Set(text.toLowerCase().match(/[\p{L}\p{N}]+/gu));
 
@@ -46,9 +45,9 @@ export function quotations({ documents = [], message }: ChatInput) {
   const blocks = documents.flatMap(({ passages }) =>
     passages.flatMap(({ text }) =>
       [...text.matchAll(/^(\[b:[^\]]+\]) (.*)/gm)].map(([, marker, line = ""]) => {
-        // A quotation mark of the source would end ours.
-        const [longest = ""] = line.split(/["'„“”‘’«»「」『』|$]/).sort((a, b) => b.length - a.length);
-        const words = collapseSpaces(longest).split(" ").slice(0, QUOTED_WORDS).join(" ");
+        // Whole clauses; and a quotation mark of the source would end ours.
+        const [longest = ""] = line.split(/["'„“”‘’«»「」『』|$]|[.;]\s/).sort((a, b) => b.length - a.length);
+        const words = clip(longest.trim(), QUOTATION_MAX);
         return { marker, words, shared: [...wordsOf(words)].filter((word) => asked.has(word)).length };
       }),
     ),
