@@ -37,6 +37,7 @@ async function copyDocumentResources(resourcesPath: string) {
   for (const file of ["tesseractCore", "tesseractWasm", "vieData"] as const) await cp(from[file], to[file]);
   await copyFiles(from.pdfRendererWasm, to.pdfRendererWasm, /^(jbig2|openjpeg)\.wasm$/);
   await copyFiles(from.pdfRendererFonts, to.pdfRendererFonts, /\.(pfb|ttf)$/);
+  await copyFiles(from.pdfRendererCMaps, to.pdfRendererCMaps, /\.bcmap$/);
 }
 
 export async function copyResources(resourcesPath: string) {
