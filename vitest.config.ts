@@ -4,6 +4,7 @@ export default defineConfig({
   test: {
     include: ["**/*.test.ts", "**/*.test.tsx"],
     exclude: ["**/node_modules/**", "dist/**"],
+    setupFiles: ["renderer/testing/patience.ts"],
     testTimeout: 30_000,
     hookTimeout: 60_000,
     // Whatever is tested, no real service hears of it.
