@@ -21,7 +21,7 @@ import {
 
 const headerLine = (label: string, value: string) => paragraph(["bold"], label, value.trim() || dots(40));
 
-const list = (style: "bold" | "italic", heading: string, entries: string[]) => [
+const list = (style: "label" | "italic", heading: string, entries: string[]) => [
   paragraph([style], heading),
   ...entries.filter((entry) => !isBlank(entry)).map((entry) => paragraph([], "- ", ...textToInlines(entry))),
 ];
@@ -68,15 +68,15 @@ function bodyBlocks(body: LessonBody): PrintBlock[] {
   const figureNumbers = lessonFigureNumbers(body);
   return [
     paragraph(["section"], "I. MỤC TIÊU"),
-    ...list("bold", "1. Về kiến thức", mucTieu.kienThuc),
-    paragraph(["bold"], "2. Về năng lực"),
+    ...list("label", "1. Về kiến thức", mucTieu.kienThuc),
+    paragraph(["label"], "2. Về năng lực"),
     ...list("italic", "a) Năng lực chung:", mucTieu.nangLuc.chung),
     ...list("italic", "b) Năng lực đặc thù:", mucTieu.nangLuc.dacThu),
     ...list("italic", "c) Năng lực số:", mucTieu.nangLuc.so),
-    ...list("bold", "3. Về phẩm chất", mucTieu.phamChat),
+    ...list("label", "3. Về phẩm chất", mucTieu.phamChat),
     paragraph(["section"], "II. THIẾT BỊ DẠY HỌC VÀ HỌC LIỆU"),
-    ...list("bold", "1. Giáo viên:", thietBi.giaoVien),
-    ...list("bold", "2. Học sinh:", thietBi.hocSinh),
+    ...list("label", "1. Giáo viên:", thietBi.giaoVien),
+    ...list("label", "2. Học sinh:", thietBi.hocSinh),
     paragraph(["section"], "III. TIẾN TRÌNH DẠY HỌC"),
     ...hoatDong.flatMap((activity, at) => activityBlocks(activity, at, figureNumbers[at]!)),
   ];

@@ -10,7 +10,7 @@ const sampleDeckLook: DeckLook = {
   css: `
 .lx-slide { --nen: #f6f3ec; --chu: #14293a; --nhan: #0b6470; --nhan2: #d2601a; --mo: #566672; --the: #ffffff }
 .lx-slide { background: var(--nen); color: var(--chu); font-size: 30px; line-height: 1.45; gap: 32px }
-h1 { font-size: 96px; line-height: 1.14; letter-spacing: -0.02em }
+h1 { font-size: 88px; line-height: 1.14; letter-spacing: -0.02em }
 h2 { font-size: 52px; letter-spacing: -0.01em }
 h3 { font-size: 30px; color: var(--nhan) }
 svg text { font-size: 24px; fill: var(--mo) }
@@ -45,7 +45,7 @@ const cover: Slide = {
   loai: "bia",
   tieuDe: "Hàm số bậc hai và parabol",
   html: `<div class="bia">
-  <div>
+  <div style="flex:1">
     <h1 data-lx-t>Hàm số bậc hai<br>và parabol</h1>
     <p data-lx-t class="phu-de">Toán 10 · Chương 3: Hàm số và đồ thị</p>
   </div>
@@ -126,7 +126,7 @@ const example: Slide = {
 <p data-lx-t style="font-size:36px">Hàm số \(y = x^2 - 4x + 3\) có các hệ số \(a = 1\), \(b = -4\), \(c = 3\).</p>
 <div class="hang">
   <div class="the" data-buoc="1" style="flex:0 0 560px;justify-content:start;gap:32px;padding:36px">
-    <h3 data-lx-t>Bước 1. Tìm đỉnh và giao điểm</h3>
+    <h3 data-lx-t>Bước 1. Tìm các điểm</h3>
     <ul class="buoc">
       <li data-lx-t>\(x_I = -\dfrac{b}{2a} = 2\)</li>
       <li data-lx-t>\(y_I = 2^2 - 4 \cdot 2 + 3 = -1\)</li>

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { DeckEditBlock } from "#core/assistant/blocks.ts";
 import type { AssistantStreamEnvelope } from "#core/assistant/stream.ts";
 import type { Kieu2EditInput, Kieu2EditOutput } from "#core/teach/deck-skills.ts";
-import { removeAllConversations } from "#data/assistant/conversations.ts";
+import { insertConversation, removeAllConversations } from "#data/assistant/conversations.ts";
 import { findMessageByCallId } from "#data/assistant/messages.ts";
 import type { Twist } from "#dev/backend/twists.ts";
 import { editOf, versionOf } from "../../testing/artifacts.ts";
@@ -140,10 +140,13 @@ test("a running edit locks its deck, until it is stopped", async () => {
 });
 
 test("a refused request writes nothing", async () => {
-  const { refusal, request, signOutState, connectivity, topics } = await writtenDeck();
+  const { refusal, request, signOutState, connectivity, topics, decks, core, projectId } = await writtenDeck();
   topics.length = 0;
   expect(await refusal("editDeck", await request({}, 5))).toBe("DECK_INVALID viTri");
   expect(await refusal("editDeck", await request({ conversationId: 77 }))).toBe("CONVERSATION_NOT_FOUND");
+  const { id: conversationId } = insertConversation(core.store.db(), { projectId }, core.clock());
+  vi.spyOn(decks.liveEdits, "liveCallId").mockReturnValueOnce("an edit of another deck");
+  expect(await refusal("editDeck", await request({ conversationId }))).toBe("CONVERSATION_BUSY");
   vi.spyOn(connectivity, "online").mockReturnValue(false);
   expect(await refusal("editDeck", await request())).toBe("CONNECTION_FAILED");
   signOutState.running = true;
