@@ -1,91 +1,122 @@
+/** Where the teacher starts. It turns into a chat over the whole page as soon as something is asked here. */
 import "./HomeScreen.css";
 import { useState } from "react";
 import type { ProjectRow } from "#core/app/project.ts";
+import type { AssistantMode } from "#core/assistant/mode.ts";
+import { LEVELS, type Level } from "#core/base/vocabularies.ts";
+import { AssistantComposer } from "../../assistant/composer/AssistantComposer.tsx";
 import { homeScreenContext } from "../../assistant/screen-contexts.ts";
 import { useAssistant, useAssistantActions, usePublishScreenContext } from "../../assistant/store.ts";
-import { Button } from "../../kit/Button.tsx";
-import { Pill } from "../../kit/Pill.tsx";
-import { dateLabel } from "../../shell/dates.ts";
-import { focusIfIdle } from "../../shell/focus.ts";
+import { documentKindTiles } from "../../kit/DocumentBar.tsx";
+import { Hud } from "../../kit/Hud.tsx";
+import { Select } from "../../kit/Select.tsx";
 import { profileOf } from "../../shell/formats.ts";
-import { navigate } from "../../shell/navigation.ts";
-import { projectRoute } from "../../shell/routes.ts";
+import { lazyScreen } from "../../shell/lazy-screen.tsx";
+import { useOnboarding } from "../../shell/onboarding.ts";
 import { useSession } from "../../shell/session.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { levelLabels } from "../../texts/labels.ts";
 import { onboardingTexts } from "../../texts/onboarding-texts.ts";
-import { NoProjects } from "../projects/NoProjects.tsx";
-import { ProjectCover } from "../projects/ProjectCover.tsx";
-import { greetingName, recentProjectsOnHome, timeOfDay, timeOfDayWords } from "./greeting.ts";
+import { QuickStart } from "../onboarding/QuickStart.tsx";
+import { Greeting } from "./greeting.ts";
+import { useHistoryView } from "./history-view.tsx";
+import { type NewWork, NewWorkButtons, NewWorkDialog, StartButton } from "./new-work.tsx";
+import { RecentProjects } from "./RecentProjects.tsx";
 
-/** Where the teacher starts: a greeting, and the projects opened last. */
+const HomeChat = lazyScreen(async () => (await import("./HomeChat.tsx")).HomeChat);
+
+const recentProjectsOnHome = 3;
+const COMPOSER_ANCHOR = "home-composer";
+
+const levelOptions = [
+  { value: "", label: "Mọi cấp" },
+  ...LEVELS.map((value) => ({ value, label: levelLabels[value] })),
+];
+
 export function HomeScreen() {
   const { name, honorific } = profileOf(useSession());
-  const [partOfDay] = useState(() => timeOfDayWords[timeOfDay(new Date())]);
-  const actions = useAssistantActions();
-  const { data } = useCommandQuery("listRecentProjects", { limit: recentProjectsOnHome }, { domains: ["projects"] });
-  const recent = data?.rows ?? [];
-  // Projects that are archived, or were never opened, are not among the recent ones.
-  const noneRecent = data?.rows.length === 0;
-  const { data: store } = useCommandQuery("getStoreSummary", {}, { domains: ["projects"], skip: !noneRecent });
-  const noneAtAll = noneRecent && store?.projects === 0;
-  const onlyOthers = noneRecent && store !== undefined && !noneAtAll;
-  const usage = useAssistant((assistant) => assistant.usage);
+  const [greeting] = useState(() => Greeting(name, honorific, new Date(), Math.random));
+  const [level, setLevel] = useState<Level>();
+  const recent = useCommandQuery("listRecentProjects", { limit: recentProjectsOnHome }, { domains: ["projects"] }).data
+    ?.rows;
   const { data: curriculum } = useCommandQuery("listExamSubjects", {}, { domains: [] });
-  usePublishScreenContext(homeScreenContext({ recent, usage, curriculum, now: new Date() }));
+  const usage = useAssistant((store) => store.usage);
+  usePublishScreenContext(homeScreenContext({ level, recent: recent ?? [], usage, curriculum, now: new Date() }));
 
-  const createProject = (
-    <Button leftIcon="plus" onClick={() => actions?.createProject({ level: "k12", name: "" })}>
-      Tạo dự án
-    </Button>
+  const isChat = useAssistant(({ detail, pending, live }) =>
+    Boolean(detail?.messages.length || pending !== null || live),
+  );
+  const actions = useAssistantActions();
+  const { tour } = useOnboarding();
+  // The tour points at things that only the page has.
+  if (isChat && actions && !tour)
+    return <HomeChat lead={<h1 tabIndex={-1}>Trợ lý Lessora</h1>} composerTour={COMPOSER_ANCHOR} />;
+  return <HomePage greeting={greeting} recent={recent} level={level} onLevel={setLevel} />;
+}
+
+function HomePage({
+  greeting,
+  recent,
+  level,
+  onLevel,
+}: {
+  greeting: string;
+  recent: ProjectRow[] | undefined;
+  level: Level | undefined;
+  onLevel: (level: Level | undefined) => void;
+}) {
+  const actions = useAssistantActions();
+  const pickKieu = useAssistant((store) => store.pickKieu);
+  const requestFocus = useAssistant((store) => store.requestFocus);
+  const teachesAtSchool = useOnboarding().profiles.includes("k12");
+  const history = useHistoryView();
+  const [work, setWork] = useState<NewWork | null>(null);
+
+  function askIn(mode: AssistantMode) {
+    pickKieu(mode);
+    requestFocus();
+  }
+
+  const levelChoice = (
+    <div className="lx-home__levels">
+      <Select
+        label={<span className="ui-unseen">Cấp học</span>}
+        options={levelOptions}
+        value={level ?? ""}
+        onChange={({ target }) => onLevel(LEVELS.find((known) => known === target.value))}
+      />
+    </div>
   );
   return (
-    <div className="lx-page lx-home">
-      <header className="lx-home__head">
-        <h1 ref={focusIfIdle} tabIndex={-1}>
-          Chào buổi {partOfDay}, {greetingName(name, honorific).text}
-        </h1>
-        {(recent.length > 0 || onlyOthers) && createProject}
-      </header>
-      {!onlyOthers && (
-        <section className="lx-home__recent" aria-labelledby="lx-home-recent">
-          <header className="lx-home__head">
-            <h2 id="lx-home-recent">Tiếp tục</h2>
-            <Button variant="ghost" size="sm" onClick={() => navigate({ screen: "projects", params: {} })}>
-              Xem tất cả
-            </Button>
-          </header>
-          {noneAtAll && <NoProjects action={createProject} />}
-          <ul className="lx-home__cards">
-            {recent.map((project) => (
-              <RecentProject key={project.id} project={project} />
-            ))}
-          </ul>
+    <div className="lx-home">
+      <div className="lx-home__corner">{history.button}</div>
+      <div className="lx-home__column">
+        <header className="lx-home__greeting">
+          <Hud size="lg" />
+          <h1 tabIndex={-1}>{greeting}</h1>
+        </header>
+        <section aria-label="Trò chuyện với Trợ lý Lessora" data-tour={COMPOSER_ANCHOR}>
+          <AssistantComposer variant="hero" autoFocus newProjectLevel={level ?? "k12"} rowExtra={levelChoice} />
         </section>
-      )}
+        <fieldset
+          className="lx-start"
+          aria-label={teachesAtSchool ? levelLabels.k12 : onboardingTexts.otherLevels}
+          data-tour="rail-create"
+        >
+          {!teachesAtSchool && <span aria-hidden="true">{onboardingTexts.otherLevels}</span>}
+          <NewWorkButtons onPick={setWork} />
+          <StartButton icon="solve" accent="coral" label="Giải bài" onClick={() => askIn("giai_bai")} />
+          <StartButton {...documentKindTiles.research} label="Nghiên cứu sâu" onClick={() => askIn("nghien_cuu")} />
+        </fieldset>
+        <div className="lx-home__below">
+          {history.view ?? <RecentProjects projects={recent} />}
+          <QuickStart
+            onCreateProject={() => actions?.createProject({ level: "k12", name: "" })}
+            onNewExam={() => setWork("exam")}
+          />
+        </div>
+      </div>
+      {work && <NewWorkDialog work={work} projectId={null} onClose={() => setWork(null)} />}
     </div>
   );
 }
-
-const RecentProject = ({ project }: { project: ProjectRow }) => (
-  <li>
-    <button
-      type="button"
-      className="lx-home__card"
-      aria-label={`Mở dự án ${project.name}`}
-      onClick={() => navigate(projectRoute(project.id))}
-    >
-      <ProjectCover project={project} />
-      <span className="lx-home__text">
-        <span className="lx-home__level">
-          {levelLabels[project.level]}
-          {project.isSample && <Pill tone="warn">{onboardingTexts.sample}</Pill>}
-        </span>
-        <span className="lx-home__name" title={project.name}>
-          {project.name}
-        </span>
-        <span className="lx-home__edited">Sửa lần cuối {dateLabel(project.updatedAt)}</span>
-      </span>
-    </button>
-  </li>
-);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { greetingName, timeOfDay } from "./greeting.ts";
+import { Greeting, greetingName, timeOfDay } from "./greeting.ts";
 
 test.each([
   [" nguyễn  văn an ", "thay", { text: "thầy An", subject: true }],
@@ -21,4 +21,16 @@ test("parts of the day", () => {
     "afternoon",
     "evening",
   ]);
+});
+
+test.each([
+  ["nguyễn văn an", "thay", 7, "Lessora sẵn sàng hỗ trợ thầy An"],
+  [null, null, 6, "Lessora sẵn sàng hỗ trợ thầy cô"],
+  ["Nguyễn Thị Hoa", null, 2, "Chào buổi sáng, Nguyễn Thị Hoa"],
+  ["Công Tằng Tôn Nữ Phương Thảo An", null, 1, "Xin chào, Công Tằng Tôn Nữ Phương Thảo An"],
+] as const)("the lines for %s, %s", (name, honorific, count, last) => {
+  const lines = Array.from({ length: 101 }, (_, n) =>
+    Greeting(name, honorific, new Date(2025, 0, 1, 8), () => n / 100),
+  );
+  expect([new Set(lines).size, lines.at(-1)]).toEqual([count, last]);
 });

@@ -16,11 +16,11 @@ import { Loading } from "../../kit/Loading.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { focusIfIdle } from "../../shell/focus.ts";
 import { navigate } from "../../shell/navigation.ts";
-import { artifactRoute, projectRoute, type Route } from "../../shell/routes.ts";
+import { projectRoute, type Route } from "../../shell/routes.ts";
 import { useCommandAction } from "../../shell/use-command-action.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
-import { NewTeachDialog } from "../../teach/NewTeachDialog.tsx";
 import { errorMessage } from "../../texts/error-messages.ts";
+import { NewWorkDialog } from "../home/new-work.tsx";
 import { researchKindName } from "../workspace/items.ts";
 import { ReportArticle } from "./ReportArticle.tsx";
 
@@ -117,14 +117,11 @@ function Report({ report, project }: { report: ResearchReport; project?: Project
         />
       )}
       {dialog === "deck" && (
-        <NewTeachDialog
+        <NewWorkDialog
+          work="teach"
           projectId={projectId}
           prefill={{ kind: "deck", tenBai: truncateText(title, TEN_BAI_MAX), prefilled: ["tenBai"] }}
-          onCreated={(work) => {
-            closeDialog();
-            navigate(artifactRoute(work.kind, work.projectId, work.artifactId, { step: "setup" }));
-          }}
-          onCancel={closeDialog}
+          onClose={closeDialog}
         />
       )}
     </div>

@@ -1,63 +1,75 @@
 import "./ProjectScreen.css";
 import { useEffect, useState } from "react";
-import type { ArtifactKind } from "#core/artifact/record.ts";
+import type { ProjectSpaceView } from "#core/assistant/project-space.ts";
 import type { CommandReply } from "#core/base/errors.ts";
 import type { CommandOutput } from "#core/commands.ts";
+import { AssistantComposer } from "../../assistant/composer/AssistantComposer.tsx";
+import { ContextChips } from "../../assistant/composer/ContextChips.tsx";
 import { projectLoadingScreenContext, projectScreenContext } from "../../assistant/screen-contexts.ts";
-import { usePublishScreenContext } from "../../assistant/store.ts";
+import { useAssistant, usePublishScreenContext } from "../../assistant/store.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
-import { documentKindTiles } from "../../kit/DocumentBar.tsx";
 import { EmptyState } from "../../kit/EmptyState.tsx";
 import { ErrorState } from "../../kit/ErrorState.tsx";
+import { IconButton } from "../../kit/IconButton.tsx";
 import { Loading } from "../../kit/Loading.tsx";
 import { Menu } from "../../kit/Menu.tsx";
 import { Pill } from "../../kit/Pill.tsx";
-import { Tile } from "../../kit/Tile.tsx";
 import { callCommand } from "../../shell/bridge.ts";
-import { dateLabel } from "../../shell/dates.ts";
 import { focusIfIdle } from "../../shell/focus.ts";
 import { navigate } from "../../shell/navigation.ts";
 import type { Route } from "../../shell/routes.ts";
-import { artifactRoute } from "../../shell/routes.ts";
+import { projectRoute } from "../../shell/routes.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
-import { NewTeachDialog } from "../../teach/NewTeachDialog.tsx";
 import { appTexts } from "../../texts/app-texts.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
-import { levelLabels, projectStatusLabels, screenLabels } from "../../texts/labels.ts";
+import { projectStatusLabels, screenLabels } from "../../texts/labels.ts";
 import { onboardingTexts } from "../../texts/onboarding-texts.ts";
-import { CreateExamDialog } from "../exam/CreateExamDialog.tsx";
+import { HomeChat } from "../home/HomeChat.tsx";
+import { NewWorkButtons, NewWorkDialog } from "../home/new-work.tsx";
 import { DeleteProjectDialog } from "../projects/DeleteProjectDialog.tsx";
 import { noteProjectDeleted } from "../projects/list.ts";
 import { MoreDots } from "../projects/MoreDots.tsx";
 import { ProjectCover } from "../projects/ProjectCover.tsx";
 import { ActivityLogDialog } from "./ActivityLogDialog.tsx";
+import { ProjectSidePanel } from "./side-panel/ProjectSidePanel.tsx";
 import { WorkspaceList } from "./WorkspaceList.tsx";
 
 const openProjectsList = () => navigate({ screen: "projects", params: {} });
 
-/** One project: what it holds, and the ways to make more. */
+/** One project: what it holds and the ways to make more, or its conversation over the whole page. */
 export function ProjectScreen({ route }: { route: Route }) {
   const id = route.params.id!;
+  const showsChat = route.params.chat === "1";
   const { data, error, reload } = useCommandQuery("getProject", { id }, { domains: ["projects"] });
   useEffect(() => {
     // Puts the project first among the recent ones. That this failed is no news: the query says what is wrong.
     callCommand("openProject", { id });
   }, [id]);
   const activity = useCommandQuery("listProjectActivity", { id }, { domains: ["projects"] });
+  const space = useCommandQuery("getProjectSpace", { id }, { domains: ["projects"] });
   const sources = useCommandQuery("listDocuments", { projectId: id }, { domains: ["documents", "projects"] });
   const documents = sources.data?.rows.some(({ blockCount }) => blockCount > 0);
-  usePublishScreenContext(
-    data
-      ? projectScreenContext({ project: data.project, activity: activity.data?.rows ?? [], documents })
-      : projectLoadingScreenContext(id),
-  );
+  const context = data
+    ? projectScreenContext({ project: data.project, activity: activity.data?.rows ?? [], documents })
+    : projectLoadingScreenContext(id);
+  usePublishScreenContext(showsChat ? { ...context, showsChat } : context);
 
   function reloadProject() {
-    reload();
-    activity.reload();
+    for (const query of [{ reload }, activity, space]) query.reload();
   }
 
+  if (data && showsChat) {
+    const lead = (
+      <>
+        <IconButton icon="chevron-left" label="Về trang dự án" onClick={() => navigate(projectRoute(id))} />
+        <h1 className="ui-cut" title={data.project.name} tabIndex={-1}>
+          {data.project.name}
+        </h1>
+      </>
+    );
+    return <HomeChat lead={lead} />;
+  }
   return (
     <div className="lx-page lx-workspace">
       <Button
@@ -70,7 +82,7 @@ export function ProjectScreen({ route }: { route: Route }) {
         Tất cả dự án
       </Button>
       {data ? (
-        <Workspace {...data} reload={reloadProject} />
+        <Workspace {...data} space={space.data} documents={sources.data?.rows.length ?? 0} reload={reloadProject} />
       ) : (
         <>
           <h1 ref={focusIfIdle} tabIndex={-1}>
@@ -92,10 +104,16 @@ export function ProjectScreen({ route }: { route: Route }) {
   );
 }
 
-function Workspace({ project, impact, reload }: CommandOutput<"getProject"> & { reload: () => void }) {
+function Workspace({
+  project,
+  impact,
+  space,
+  documents,
+  reload,
+}: CommandOutput<"getProject"> & { space: ProjectSpaceView | undefined; documents: number; reload: () => void }) {
   const { id, name, status, isSample } = project;
   const isArchived = status === "archived";
-  const space = useCommandQuery("getProjectSpace", { id }, { domains: ["projects"] });
+  const showConversation = useAssistant((store) => store.showConversation);
   const [dialog, setDialog] = useState<"delete" | "exam" | "teach" | "log" | null>(null);
   const closeDialog = () => setDialog(null);
   const [failure, setFailure] = useState<string>();
@@ -107,31 +125,25 @@ function Workspace({ project, impact, reload }: CommandOutput<"getProject"> & { 
     reload();
   }
   const toggleArchived = () => act(callCommand("setProjectArchived", { id, archived: !isArchived }));
-  const pin = (key: string, pinned: boolean) =>
-    act(callCommand("setProjectPinned", { id, key, pinned })).then(space.reload);
+  const pin = (key: string, pinned: boolean) => act(callCommand("setProjectPinned", { id, key, pinned }));
 
-  function openSetup(kind: ArtifactKind, created: { projectId: string; artifactId: string }) {
-    closeDialog();
-    navigate(artifactRoute(kind, created.projectId, created.artifactId, { step: "setup" }));
+  const toChat = () => navigate(projectRoute(id, { chat: true }));
+  function openChat(conversationId: number) {
+    showConversation(id, conversationId);
+    toChat();
   }
 
   return (
     <>
       <header className="lx-workspace__head" data-tour={isSample ? "project-sample" : undefined}>
-        <ProjectCover project={project} size="lg" />
-        <div className="lx-workspace__about">
-          <div className="lx-workspace__title">
-            {/* A new one for each status: it takes the focus when the banner goes, and the button that was pressed in it. */}
-            <h1 key={status} ref={focusIfIdle} tabIndex={-1}>
-              {name}
-            </h1>
-            {isSample && <Pill tone="warn">{onboardingTexts.sample}</Pill>}
-            {isArchived && <Pill tone="neutral">{projectStatusLabels.archived}</Pill>}
-          </div>
-          <p className="lx-workspace__facts">
-            {levelLabels[project.level]} · Tạo {dateLabel(project.createdAt)} · Sửa lần cuối{" "}
-            {dateLabel(project.updatedAt)}
-          </p>
+        <ProjectCover project={project} />
+        <div className="lx-workspace__title">
+          {/* A new one for each status: it takes the focus when the banner goes, and the button that was pressed in it. */}
+          <h1 key={status} ref={focusIfIdle} tabIndex={-1}>
+            {name}
+          </h1>
+          {isSample && <Pill tone="warn">{onboardingTexts.sample}</Pill>}
+          {isArchived && <Pill tone="neutral">{projectStatusLabels.archived}</Pill>}
         </div>
         <Menu
           label={<MoreDots />}
@@ -156,26 +168,27 @@ function Workspace({ project, impact, reload }: CommandOutput<"getProject"> & { 
         </Banner>
       )}
       {failure && <Banner tone="error">{failure}</Banner>}
-      <div className="lx-workspace__main">
-        {project.level === "k12" && !isArchived && (
-          <fieldset className="lx-workspace__start" aria-label="Soạn mới trong dự án">
-            <button type="button" onClick={() => setDialog("exam")}>
-              <Tile {...documentKindTiles.exam} />
-              Soạn đề
-            </button>
-            <button type="button" onClick={() => setDialog("teach")}>
-              <Tile {...documentKindTiles.lesson} />
-              Soạn bài dạy
-            </button>
-          </fieldset>
-        )}
-        <WorkspaceList project={project} pinnedKeys={space.data?.pinned ?? []} onPin={pin} />
+      <div className="lx-workspace__columns">
+        <div className="lx-workspace__main">
+          <div>
+            <section aria-label="Trò chuyện trong dự án">
+              <AssistantComposer variant="hero" fresh onSend={toChat} />
+              <ContextChips />
+            </section>
+            {project.level === "k12" && !isArchived && (
+              <fieldset className="lx-start" aria-label="Soạn mới trong dự án">
+                <NewWorkButtons onPick={setDialog} />
+              </fieldset>
+            )}
+          </div>
+          <WorkspaceList project={project} pinnedKeys={space?.pinned ?? []} onPin={pin} />
+        </div>
+        <aside aria-label="Thiết lập của dự án">
+          <ProjectSidePanel project={project} space={space} documents={documents} onOpenChat={openChat} />
+        </aside>
       </div>
-      {dialog === "exam" && (
-        <CreateExamDialog projectId={id} onCreated={(exam) => openSetup("exam", exam)} onCancel={closeDialog} />
-      )}
-      {dialog === "teach" && (
-        <NewTeachDialog projectId={id} onCreated={(work) => openSetup(work.kind, work)} onCancel={closeDialog} />
+      {(dialog === "exam" || dialog === "teach") && (
+        <NewWorkDialog work={dialog} projectId={id} onClose={closeDialog} />
       )}
       {dialog === "log" && <ActivityLogDialog projectId={id} onClose={closeDialog} />}
       {dialog === "delete" && (
