@@ -1,14 +1,17 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 
-/** Has the page load its fonts beside its scripts. Found only with the first text, they would hold up the first screen. */
+/**
+ * Has the page load the fonts of its first screen beside its scripts: found only with the first text, they would hold
+ * it up. Nothing there is bold.
+ */
 const preloadFonts: Plugin = {
   name: "preload-fonts",
   transformIndexHtml: {
     order: "post",
     handler: (_html, { bundle = {} }) =>
       Object.keys(bundle)
-        .filter((file) => /be-vietnam-pro.*\.woff2$/.test(file))
+        .filter((file) => /be-vietnam-pro.*-[456]00-.*\.woff2$/.test(file))
         .map((file) => ({
           tag: "link",
           attrs: { rel: "preload", as: "font", type: "font/woff2", crossorigin: true, href: `./${file}` },

@@ -4,17 +4,13 @@ import { teachPrefillFields } from "#core/assistant/prefill-card.ts";
 import type { Level } from "#core/base/vocabularies.ts";
 import type { AssistantActions } from "../assistant/store.ts";
 import { cleanWishText } from "../assistant/use-wish-rewrite.ts";
-import { CreateExamDialog } from "../screens/exam/CreateExamDialog.tsx";
 import type { QuickStartRequest } from "../screens/jobs/QuickStartJob.tsx";
 import { CreateProjectDialog } from "../screens/projects/CreateProjectDialog.tsx";
 import type { NewTeachPrefill, NewTeachResult } from "../teach/NewTeachDialog.tsx";
 import { callCommand } from "./bridge.ts";
-import { lazyScreen } from "./lazy-screen.tsx";
+import { CreateExamDialog, NewTeachDialog, QuickStartJob } from "./lazy-dialogs.ts";
 import { navigate } from "./navigation.ts";
 import { artifactRoute, projectRoute } from "./routes.ts";
-
-const NewTeachDialog = lazyScreen(async () => (await import("../teach/NewTeachDialog.tsx")).NewTeachDialog);
-const QuickStartJob = lazyScreen(async () => (await import("../screens/jobs/QuickStartJob.tsx")).QuickStartJob);
 
 type NewTeach = { projectId: string | null; prefill: NewTeachPrefill; startNow: boolean };
 

@@ -1,9 +1,9 @@
 /** A conversation over the whole page: that of the home screen, or that of a project. */
 import "./HomeChat.css";
 import type { ReactNode } from "react";
-import { ConversationLog } from "../../assistant/ConversationLog.tsx";
 import { AssistantComposer } from "../../assistant/composer/AssistantComposer.tsx";
 import { ContextChips } from "../../assistant/composer/ContextChips.tsx";
+import { ConversationLog } from "../../assistant/conversation/ConversationLog.tsx";
 import { useAssistant, useAssistantActions } from "../../assistant/store.ts";
 import { IconButton } from "../../kit/IconButton.tsx";
 import { useHistoryView } from "./history-view.tsx";
@@ -32,14 +32,10 @@ export function HomeChat({
         <IconButton icon="chat-new" label="Cuộc trò chuyện mới" onClick={startAnew} />
         {history.button}
       </header>
-      <div className="lx-chat__column">
-        <ContextChips />
-      </div>
-      <div className="lx-chat__body">
-        {history.view ?? (actions && <ConversationLog actions={actions} surface="page" />)}
-      </div>
-      <div className="lx-chat__column lx-chat__composer" data-tour={composerTour}>
-        <AssistantComposer variant="panel" autoFocus />
+      <ContextChips />
+      {history.view ?? (actions && <ConversationLog actions={actions} surface="page" />)}
+      <div className="lx-chat__composer" data-tour={composerTour}>
+        <AssistantComposer variant="panel" autoFocus onSend={history.close} />
       </div>
     </section>
   );

@@ -5,7 +5,7 @@ import { IconButton } from "../../kit/IconButton.tsx";
 import { lazyScreen } from "../../shell/lazy-screen.tsx";
 
 const ConversationHistory = lazyScreen(
-  async () => (await import("../../assistant/ConversationHistory.tsx")).ConversationHistory,
+  async () => (await import("../../assistant/conversation/ConversationHistory.tsx")).ConversationHistory,
 );
 
 /** `view` is null while the history is closed. */
