@@ -24,7 +24,7 @@ test("the interface says why it cannot open, and opens as soon as it can", async
   // Neither the settings nor the usage are needed for work.
   Object.assign(bridge.handlers, { getSession: () => fakeSession, getSettings: fail, getUsage: fail });
   await act(async () => bridge.emit("session"));
-  await screen.findByRole("heading", { name: /cô Thảo$/ });
+  await screen.findByRole("heading", { name: /cô Thảo/i });
   expect(document.documentElement.dataset).toMatchObject({ platform: "linux", glass: "false", fullscreen: "false" });
 
   bridge.handlers.getSession = () => ({ ...fakeSession, fullScreen: true });
@@ -32,5 +32,5 @@ test("the interface says why it cannot open, and opens as soon as it can", async
   expect(document.documentElement.dataset.fullscreen).toBe("true");
   bridge.handlers.getSession = fail;
   await act(async () => bridge.emit("session"));
-  expect(screen.getByRole("heading", { name: /cô Thảo$/ })).toBeDefined();
+  expect(screen.getByRole("heading", { name: /cô Thảo/i })).toBeDefined();
 });

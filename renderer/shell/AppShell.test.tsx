@@ -150,12 +150,12 @@ test("beside a document the rail gives way to the path back", async () => {
     hash: examHash,
     assistant: { screen: { screen: "exam", projectId: project.id, project: context, items: [], commands: [] } },
   });
-  expect(screen.queryByRole("complementary")).toBeNull();
+  expect(screen.queryByRole("navigation", { name: "Điều hướng chính" })).toBeNull();
   const path = screen.getByRole("navigation", { name: "Đường dẫn" });
   expect(path.textContent).toBe(`Dự án/${project.name}/Soạn đề kiểm tra`);
   await userEvent.click(screen.getByRole("button", { name: project.name }));
   expect(location.hash).toBe(`#/projects/${project.id}`);
-  expect(screen.getByRole("complementary")).toBeDefined();
+  expect(screen.getByRole("navigation", { name: "Điều hướng chính" })).toBeDefined();
 });
 
 test("the home screen speaks of no projects only when there are none, and then leads to the first", async () => {

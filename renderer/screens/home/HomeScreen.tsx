@@ -11,7 +11,6 @@ import { documentKindTiles } from "../../kit/DocumentBar.tsx";
 import { Hud } from "../../kit/Hud.tsx";
 import { Select } from "../../kit/Select.tsx";
 import { profileOf } from "../../shell/formats.ts";
-import { lazyScreen } from "../../shell/lazy-screen.tsx";
 import { useOnboarding } from "../../shell/onboarding.ts";
 import { useSession } from "../../shell/session.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
@@ -20,10 +19,9 @@ import { onboardingTexts } from "../../texts/onboarding-texts.ts";
 import { QuickStart } from "../onboarding/QuickStart.tsx";
 import { Greeting } from "./greeting.ts";
 import { useHistoryView } from "./history-view.tsx";
+import { HomeChat, usePrepareChat } from "./lazy-chat.ts";
 import { type NewWork, NewWorkButtons, NewWorkDialog, StartButton } from "./new-work.tsx";
 import { RecentProjects } from "./RecentProjects.tsx";
-
-const HomeChat = lazyScreen(async () => (await import("./HomeChat.tsx")).HomeChat);
 
 const recentProjectsOnHome = 3;
 const COMPOSER_ANCHOR = "home-composer";
@@ -69,9 +67,11 @@ function HomePage({
   const pickKieu = useAssistant((store) => store.pickKieu);
   const requestFocus = useAssistant((store) => store.requestFocus);
   const teachesAtSchool = useOnboarding().profiles.includes("k12");
+  usePrepareChat();
   const history = useHistoryView();
   const [work, setWork] = useState<NewWork | null>(null);
 
+  const createProject = () => actions?.createProject({ level: "k12", name: "" });
   function askIn(mode: AssistantMode) {
     pickKieu(mode);
     requestFocus();
@@ -109,11 +109,8 @@ function HomePage({
           <StartButton {...documentKindTiles.research} label="Nghiên cứu sâu" onClick={() => askIn("nghien_cuu")} />
         </fieldset>
         <div className="lx-home__below">
-          {history.view ?? <RecentProjects projects={recent} />}
-          <QuickStart
-            onCreateProject={() => actions?.createProject({ level: "k12", name: "" })}
-            onNewExam={() => setWork("exam")}
-          />
+          {history.view ?? <RecentProjects projects={recent} onCreate={createProject} />}
+          <QuickStart onCreateProject={createProject} onNewExam={() => setWork("exam")} />
         </div>
       </div>
       {work && <NewWorkDialog work={work} projectId={null} onClose={() => setWork(null)} />}

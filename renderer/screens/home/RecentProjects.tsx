@@ -17,7 +17,7 @@ import { onboardingTexts } from "../../texts/onboarding-texts.ts";
 import { ProjectCover } from "../projects/ProjectCover.tsx";
 
 /** `projects` is absent until they are read. */
-export function RecentProjects({ projects }: { projects: ProjectRow[] | undefined }) {
+export function RecentProjects({ projects, onCreate }: { projects: ProjectRow[] | undefined; onCreate: () => void }) {
   const titleId = useId();
   // Projects that are archived, or were never opened, are not among the recent ones: "none on this machine" would be untrue.
   const noneRecent = projects?.length === 0;
@@ -32,7 +32,14 @@ export function RecentProjects({ projects }: { projects: ProjectRow[] | undefine
         </Button>
       </header>
       {noneRecent && store ? (
-        <EmptyState sentence={appTexts.noProjects} />
+        <EmptyState
+          sentence={appTexts.noProjects}
+          action={
+            <Button variant="secondary" size="sm" leftIcon="plus" onClick={onCreate}>
+              Tạo dự án
+            </Button>
+          }
+        />
       ) : (
         <ul>
           {projects?.map((project) => (

@@ -130,6 +130,17 @@ test("a step waits for its anchor, and is no longer counted when that does not c
   expect([app.lastSaved(), screen.queryByText(texts.stopped)]).toEqual([{ status: "done" }, null]);
 });
 
+test("a screen that still loads is waited for", async () => {
+  await startTour();
+  anchor("rail").className = "lx-shell__main";
+  anchor("home-composer").hidden = true;
+  await press("Tiếp");
+  await pass(5000);
+  anchor("home-composer").hidden = false;
+  await pass();
+  expect(stepShown()).toBe("Bước 2 trên 5: Trợ lý Lessora");
+});
+
 test("the second half of a double click neither ends the tour nor presses what lay under it", async () => {
   await startTour();
   await pass(1000);

@@ -1,11 +1,10 @@
 import "./ProjectCover.css";
 import "./NoProjects.css";
-import type { ReactNode } from "react";
 import { EmptyState } from "../../kit/EmptyState.tsx";
 import { appTexts } from "../../texts/app-texts.ts";
 
-/** What a teacher sees first of all: blank exercise books, and the way to the first project. */
-export const NoProjects = ({ action }: { action?: ReactNode }) => (
+/** In place of the first project: blank exercise books. */
+export const NoProjects = () => (
   <EmptyState
     picture={
       <div className="lx-blank-books" aria-hidden="true">
@@ -15,6 +14,5 @@ export const NoProjects = ({ action }: { action?: ReactNode }) => (
       </div>
     }
     sentence={appTexts.noProjects}
-    action={action}
   />
 );

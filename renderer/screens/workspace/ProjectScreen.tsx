@@ -25,7 +25,7 @@ import { appTexts } from "../../texts/app-texts.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 import { projectStatusLabels, screenLabels } from "../../texts/labels.ts";
 import { onboardingTexts } from "../../texts/onboarding-texts.ts";
-import { HomeChat } from "../home/HomeChat.tsx";
+import { HomeChat, usePrepareChat } from "../home/lazy-chat.ts";
 import { NewWorkButtons, NewWorkDialog } from "../home/new-work.tsx";
 import { DeleteProjectDialog } from "../projects/DeleteProjectDialog.tsx";
 import { noteProjectDeleted } from "../projects/list.ts";
@@ -56,7 +56,9 @@ export function ProjectScreen({ route }: { route: Route }) {
   usePublishScreenContext(showsChat ? { ...context, showsChat } : context);
 
   function reloadProject() {
-    for (const query of [{ reload }, activity, space]) query.reload();
+    reload();
+    activity.reload();
+    space.reload();
   }
 
   if (data && showsChat) {
@@ -117,6 +119,7 @@ function Workspace({
   const [dialog, setDialog] = useState<"delete" | "exam" | "teach" | "log" | null>(null);
   const closeDialog = () => setDialog(null);
   const [failure, setFailure] = useState<string>();
+  usePrepareChat();
 
   async function act(call: Promise<CommandReply<unknown>>) {
     setFailure(undefined);

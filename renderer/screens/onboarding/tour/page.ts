@@ -15,6 +15,10 @@ export function findTourAnchor(name: string) {
   return [...document.querySelectorAll<HTMLElement>(`[data-tour="${name}"]`)].find(isVisible) ?? null;
 }
 
+/** The screen's code or its data is still on its way. */
+export const isScreenLoading = () =>
+  document.querySelector(".lx-shell__main:empty, .lx-shell__main .ui-loading") !== null;
+
 export function scrollAnchorIntoView(anchor: HTMLElement) {
   const { top, bottom, left, right } = anchor.getBoundingClientRect();
   if (top < EDGE || bottom > innerHeight - EDGE || left < 0 || right > innerWidth)

@@ -6,10 +6,12 @@ import type { OnboardingStopPoint } from "#core/app/onboarding.ts";
 import { navigate } from "../../../shell/navigation.ts";
 import type { TourEndReason } from "../../../shell/onboarding.ts";
 import { formatRoute, parseRoute } from "../../../shell/routes.ts";
-import { blockClicksBriefly, CLICK_GUARD_MS, findTourAnchor, scrollAnchorIntoView } from "./page.ts";
+import { blockClicksBriefly, CLICK_GUARD_MS, findTourAnchor, isScreenLoading, scrollAnchorIntoView } from "./page.ts";
 import { type TourRequest, type TourStep, tourStepRoute } from "./steps.ts";
 
 const ANCHOR_WAIT_MS = 2000;
+/** A slow machine needs longer for its first exam; while the screen still loads, the wait begins anew so often. */
+const MORE_WAITS = 5;
 
 type Direction = 1 | -1;
 export type ShownStep = { step: TourStep; number: number; total: number; isFirst: boolean; isLast: boolean };
@@ -45,11 +47,12 @@ export function TourWalk({ steps, sample }: TourRequest, listener: WalkListener)
     if (route && expectedRoute !== currentRoute()) navigate(route);
   }
 
-  function waitForAnchor() {
+  function waitForAnchor(waitsLeft = MORE_WAITS) {
     stopWaiting();
     phase = "going";
     listener.onGoing();
     wait = setTimeout(() => {
+      if (waitsLeft > 0 && isScreenLoading()) return waitForAnchor(waitsLeft - 1);
       console.info("[Lessora] tour_step_skipped", step().code);
       skip();
     }, ANCHOR_WAIT_MS);
