@@ -65,7 +65,7 @@ test(
 
     await ask("Parabol là gì?");
     await page.locator(".lx-as-log .lx-md").wait();
-  await press("Cuộc trò chuyện mới");
+    await press("Cuộc trò chuyện mới");
     await press("Tạo dự án đầu tiên");
     await find("radio", "Phổ thông").click();
     await find("textbox", "Tên dự án").fill("Sinh 11");
