@@ -6,6 +6,7 @@ const MODULES = [
   "interface",
   "exam-screen",
   "lesson-screen",
+  "answer-view",
   "store",
   "store-records",
   "jobs",

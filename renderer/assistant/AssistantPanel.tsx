@@ -90,6 +90,7 @@ function OpenPanel({
   const setPanel = useAssistant((store) => store.setPanel);
   const newConversation = useAssistant((store) => store.newConversation);
   const requestFocus = useAssistant((store) => store.requestFocus);
+  const isNew = useAssistant(({ conversationId }) => conversationId === null);
   const [showsHistory, setShowsHistory] = useState(false);
 
   // On the window, where a key arrives last: a dialog or a menu has had its turn.
@@ -158,6 +159,12 @@ function OpenPanel({
         <ConversationHistory onClose={closeHistory} />
       ) : (
         <ConversationLog actions={actions} surface="panel" />
+      )}
+      {isNew && (
+        <p className="lx-as-panel__empty">
+          <AiOrb size="md" playing={false} />
+          {assistantTexts.invitation}
+        </p>
       )}
       <AssistantComposer variant="panel" onSend={() => setShowsHistory(false)} />
     </aside>

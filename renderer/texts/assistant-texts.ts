@@ -7,6 +7,7 @@ import { appMessages } from "./app-messages.ts";
 export const assistantTexts = {
   name: "Trợ lý Lessora",
   motto: "Giúp đúng việc thầy cô đang làm",
+  invitation: "Thầy cô hỏi về màn đang mở, hoặc gõ / để chọn một việc.",
   prompt: "Hỏi hoặc giao việc cho trợ lý",
   answerDirectly: "Hoặc trả lời trực tiếp…",
   fileKnown: "Tệp này đã có trong dự án, app giữ bản đã nạp.",

@@ -40,7 +40,9 @@ export function AnswerFileCard({
   ) : (
     saved && (
       <p className="lx-as-outcome">
-        <span role="status">Đã lưu {saved.fileName}</span>
+        <span className="ui-cut" role="status" title={saved.fileName}>
+          Đã lưu {saved.fileName}
+        </span>
         <Button variant="ghost" size="sm" onClick={() => callCommand("revealExport", { exportId: saved.exportId })}>
           Mở thư mục
         </Button>

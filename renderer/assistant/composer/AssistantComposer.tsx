@@ -12,7 +12,7 @@ import { appTexts } from "../../texts/app-texts.ts";
 import { assistantTexts, modePlaceholders } from "../../texts/assistant-texts.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { useServedFocusToken } from "../store.ts";
-import { useWishRewrite, type WishRewrite } from "../use-wish-rewrite.ts";
+import { useWishRewrite } from "../use-wish-rewrite.ts";
 import { AnswerKindPicker } from "./AnswerKindPicker.tsx";
 import { AskCard } from "./AskCard.tsx";
 import { ComposerNotices } from "./ComposerNotices.tsx";
@@ -155,14 +155,33 @@ export function AssistantComposer({
             )}
             <AnswerKindPicker kieu={kieu} onPick={store.pickKieu} />
             {rowExtra}
-            <RewriteButtons
-              rewrite={{ ...rewrite, run: andFocus(rewrite.run), undo: andFocus(rewrite.undo) }}
-              disabled={locked || draft.startsWith("/") || draft.length > maxLength}
-            />
+            <Button
+              variant="ghost"
+              size="sm"
+              leftIcon="sparkle"
+              className="lx-as-box__rewrite"
+              aria-label={teachTexts.customRewrite}
+              title={teachTexts.customRewrite}
+              busy={rewrite.busy}
+              disabled={locked || !rewrite.ready || draft.startsWith("/")}
+              onKeyDown={keyGuard}
+              onClick={andFocus(rewrite.run)}
+            >
+              {teachTexts.rewriteShort}
+            </Button>
           </div>
-          <span className={note ? "lx-as-box__note" : "lx-as-box__shortcut"}>
-            {note || assistantShortcutLabel(store.session.platform)}
+          <div className="lx-as-box__note">
+            {rewrite.canUndo && (
+              <Button variant="ghost" size="sm" onClick={andFocus(rewrite.undo)}>
+                {teachTexts.customUndo}
+              </Button>
+            )}
+            {note && <span>{note}</span>}
+          </div>
+          <span className="ui-unseen" role="status">
+            {rewrite.busy ? teachTexts.rewriteBusy : rewrite.notice}
           </span>
+          {!note && <span className="lx-as-box__shortcut">{assistantShortcutLabel(store.session.platform)}</span>}
           <IconButton
             icon={composer.canStop ? "stop" : "send"}
             label={composer.canStop ? "Dừng" : "Gửi"}
@@ -195,33 +214,6 @@ export function AssistantComposer({
     </div>
   );
 }
-
-const RewriteButtons = ({ rewrite, disabled }: { rewrite: WishRewrite; disabled: boolean }) => (
-  <>
-    <Button
-      variant="ghost"
-      size="sm"
-      leftIcon="sparkle"
-      className="lx-as-box__rewrite"
-      aria-label={teachTexts.customRewrite}
-      title={teachTexts.customRewrite}
-      busy={rewrite.busy}
-      disabled={disabled || !rewrite.ready}
-      onKeyDown={keyGuard}
-      onClick={rewrite.run}
-    >
-      {teachTexts.rewriteShort}
-    </Button>
-    {rewrite.canUndo && (
-      <Button variant="ghost" size="sm" onClick={rewrite.undo}>
-        {teachTexts.customUndo}
-      </Button>
-    )}
-    <span className="ui-unseen" role="status">
-      {rewrite.busy ? teachTexts.rewriteBusy : rewrite.notice}
-    </span>
-  </>
-);
 
 /** How often the mode has changed since the composer was first shown. */
 function useModeChanges(kieu: AssistantMode) {

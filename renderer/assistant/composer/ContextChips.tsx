@@ -42,6 +42,7 @@ export function ContextChips() {
 
   const documents = inUse ? chipDocuments(inUse.output, removed) : [];
   const open = documents.find(({ id }) => id === openId);
+  if (openId !== null && !inUse) setOpenId(null);
 
   function removeDocument(document: ChipDocument) {
     removePassages(document.passages.map(passageKey));

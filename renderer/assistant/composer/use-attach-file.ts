@@ -5,7 +5,7 @@ import { callCommand } from "../../shell/bridge.ts";
 import { appTexts } from "../../texts/app-texts.ts";
 import { assistantTexts } from "../../texts/assistant-texts.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
-import { useAssistantActions } from "../store.ts";
+import { useAssistant, useAssistantActions } from "../store.ts";
 
 export type AttachNotice = { tone: "info" | "error"; text: string } | null;
 
@@ -16,6 +16,9 @@ export function useAttachFile(projectId: string | null, newProjectLevel: Level |
   const actions = useAssistantActions();
   const [busy, setBusy] = useState(false);
   const [notice, setNotice] = useState<AttachNotice>(null);
+  // With the next question the news of the file is old.
+  const isAsking = useAssistant(({ pending }) => pending !== null);
+  if (isAsking && notice) setNotice(null);
 
   async function addTo(projectId: string): Promise<AttachNotice> {
     const reply = await callCommand("importDocument", { projectId });

@@ -1,0 +1,208 @@
+// @vitest-environment jsdom
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { AssistantStreamEvent } from "#core/assistant/stream.ts";
+import { range } from "#core/base/lists.ts";
+import { fakeAssistantInputs } from "../../testing/assistant.tsx";
+import { type FakeHandlers, installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
+import { DOCUMENT_ID, fakeConversation, fakePassages, fakeScreen } from "../../testing/fake-chat.ts";
+import { Assistant } from "./assistant.ts";
+import { LiveCalls, newLiveCall, reduceStreamEvent } from "./live-calls.ts";
+import { passageKey } from "./passages.ts";
+
+const SENT = {
+  conversationId: 7,
+  callId: "call-0007",
+  userMessageId: 1,
+  assistantMessageId: 2,
+  contextTrimmedTo: null,
+  passagesDropped: 0,
+};
+const [first, second] = [fakeScreen(1), fakeScreen(2)];
+const usage = { inputTokens: 1, outputTokens: 1, cacheWriteTokens: 0, cacheReadTokens: 0 };
+const done = (dropped = 0): AssistantStreamEvent => ({ type: "done", stop: "end", dropped, usage, amount: null });
+
+/** Everything that waits for nothing else has happened. */
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+/** On the first project's screen. The latest conversation of each project has the project's number. */
+async function open(handlers: FakeHandlers = {}, screen = first) {
+  const bridge = installFakeBridge({
+    latestConversation: ({ projectId }) => ({
+      conversation: fakeConversation(projectId === first.projectId ? 1 : 2).conversation,
+    }),
+    getConversation: ({ id }) => fakeConversation(id),
+    sendMessage: () => SENT,
+    previewDocumentContext: () => fakePassages(),
+    ...handlers,
+  });
+  const onPanelChange = vi.fn();
+  const { read, publish, listen } = Assistant({ ...fakeAssistantInputs, onPanelChange });
+  onTestFinished(listen());
+  publish(screen);
+  await settled();
+  const sentChunks = () => bridge.inputsOf("sendMessage").map(({ passages }) => passages?.map(({ id }) => id));
+  return { bridge, read, publish, onPanelChange, sentChunks, shown: () => read().detail?.conversation.id };
+}
+
+const chunk = (article: number) => `${DOCUMENT_ID}:c${article}`;
+
+test("a project opens on its latest conversation, later on the one left there; home begins anew", async () => {
+  const { read, publish, shown, bridge } = await open();
+  expect(shown()).toBe(1);
+  await read().openConversation(5);
+  publish({ ...first, screen: "home", projectId: null, project: null });
+  expect(read()).toMatchObject({ conversationId: null, detail: null });
+  publish(first);
+  await settled();
+  expect(shown()).toBe(5);
+
+  // Newer facts of the same screen are no change of screen.
+  publish(null);
+  publish({ ...first, crumb: "Đề" });
+  expect(shown()).toBe(5);
+
+  bridge.handlers.getConversation = () => Promise.reject(refusal("CONVERSATION_NOT_FOUND"));
+  bridge.emit("conversation");
+  await settled();
+  expect(read()).toMatchObject({ conversationId: null, detail: null });
+});
+
+test("a late reply stays in its project, and does not disturb the loading of another", async () => {
+  const [reply, load] = [Promise.withResolvers<typeof SENT>(), Promise.withResolvers<void>()];
+  const { read, publish, shown, bridge } = await open({ sendMessage: () => reply.promise });
+  const sends = [read().send("Một"), read().send("Hai")];
+  await settled();
+  bridge.handlers.getConversation = ({ id }) => load.promise.then(() => fakeConversation(id));
+  publish(second);
+  await settled();
+  reply.resolve(SENT);
+  await Promise.all(sends);
+  load.resolve();
+  await settled();
+  expect(bridge.inputsOf("sendMessage")).toMatchObject([
+    { text: "Một", conversationId: 1, projectId: first.projectId },
+  ]);
+  expect([shown(), read().pending, read().live]).toEqual([2, null, null]);
+  publish(first);
+  await settled();
+  expect([shown(), read().live?.callId]).toEqual([7, SENT.callId]);
+});
+
+test("a conversation that the teacher chose is not replaced by the latest one, found later", async () => {
+  const latest = Promise.withResolvers<void>();
+  const { read, shown } = await open({ latestConversation: () => latest.promise.then(() => ({ conversation: null })) });
+  await read().openConversation(5);
+  latest.resolve();
+  await settled();
+  expect(shown()).toBe(5);
+});
+
+test.each([
+  ["", " Câu hỏi "],
+  ["Câu mới", "Câu mới"],
+])("a refused question returns to the draft, unless %j was typed meanwhile", async (typed, draft) => {
+  const { read, bridge } = await open();
+  bridge.handlers.sendMessage = () => {
+    read().setDraft(typed);
+    throw refusal("CONVERSATION_BUSY");
+  };
+  await read().send(" Câu hỏi ");
+  expect(read()).toMatchObject({ draft, pending: null, notice: { kind: "error", code: "CONVERSATION_BUSY" } });
+});
+
+test("a question carries the passages of its final text, without those taken off", async () => {
+  const { read, bridge, sentChunks } = await open({
+    previewDocumentContext: ({ query }) => (query === "điều 2 " ? fakePassages(2, 3) : fakePassages(1)),
+    sendMessage: () => ({ ...SENT, passagesDropped: 1 }),
+  });
+  read().setDraft("điều");
+  await vi.waitFor(() => expect(read().documents).not.toBeNull(), { timeout: 10_000 });
+  read().removePassages(fakePassages(3).passages.map(passageKey));
+  read().setDraft("điều 2");
+  read().setDraft("điều 2 ");
+  await read().send(read().draft);
+  expect(bridge.inputsOf("previewDocumentContext").map(({ query }) => query)).toEqual(["điều", "điều 2 "]);
+  expect(sentChunks()).toEqual([[chunk(2)]]);
+  expect(read()).toMatchObject({ documents: null, removedPassages: new Set(), notice: { kept: null } });
+});
+
+test("pinned passages outlast typing, follow the documents, and go with one question", async () => {
+  const { read, bridge, sentChunks } = await open({
+    tryRetrieve: () => ({ ranked: fakePassages(), send: fakePassages(9) }),
+  });
+  read().attachDocuments(fakePassages(1), "thể thức");
+  read().setDraft("Tóm tắt");
+  bridge.emit("documents");
+  await read().send("Tóm tắt");
+  await read().send("Cảm ơn");
+  expect(bridge.inputsOf("previewDocumentContext")).toEqual([]);
+  expect(sentChunks()).toEqual([[chunk(9)], undefined]);
+});
+
+const figure = {
+  kieu: "bang" as const,
+  dong: [
+    ["x", "y"],
+    ["1", "2"],
+  ],
+  moTa: "Bảng giá trị",
+};
+test.each([
+  [{}, "editDeck"],
+  [{ kieu: "giai_bai" }, "sendMessage"],
+  [{ kieu: "giai_bai", hinh: figure }, "editDeck"],
+] as const)("beside a slide, a question with %j goes to %s", async (options, command) => {
+  const deck = { artifactId: DOCUMENT_ID, versionId: DOCUMENT_ID, revision: 1, viTri: 2 };
+  const editDeck = () => ({ conversationId: 7, callId: SENT.callId });
+  const { read, bridge } = await open({ editDeck }, fakeScreen(1, { screen: "deck", deck }));
+  await read().send("Đổi màu", options);
+  expect(bridge.inputsOf(command)).toHaveLength(1);
+  expect(read().live?.ask?.deck).toBe(command === "editDeck");
+});
+
+test("words that outrun the reply are kept; an answer that ends out of sight is unread", async () => {
+  const { read, bridge, onPanelChange } = await open({ stopMessage: () => ({ stopped: true }) });
+  const stream = (event: AssistantStreamEvent) => bridge.stream({ callId: SENT.callId, conversationId: 7, event });
+  bridge.handlers.sendMessage = () => {
+    stream({ type: "delta", text: "Chào" });
+    return SENT;
+  };
+  await read().send("Xin chào");
+  stream({ type: "waiting", code: "RATE_LIMITED", seconds: 3 });
+  await read().stop();
+  expect(read()).toMatchObject({ unread: false, live: { status: "waiting", ask: { kieu: "tro_chuyen" } } });
+  stream(done(2));
+  await read().stop();
+  expect(bridge.inputsOf("stopMessage")).toHaveLength(1);
+  expect(read()).toMatchObject({ unread: true, live: { waiting: null, blocks: [{ text: "Chào" }, { count: 2 }] } });
+
+  for (const state of ["open", "expanded", "collapsed"] as const) read().setPanel(state);
+  expect(read().unread).toBe(false);
+  expect(onPanelChange.mock.calls).toEqual([[true], [false]]);
+});
+
+test.each([
+  ["in the conversation on screen", true, 1, "collapsed"],
+  ["in its project's, and opens the panel", false, null, "open"],
+])("a job is noted %s", async (_, here, conversationId, panel) => {
+  const { read, bridge } = await open({ noteJobInChat: (note) => ({ conversationId: note.conversationId ?? 9 }) });
+  const note = { projectId: second.projectId!, loai: "exam", artifactId: DOCUMENT_ID, jobId: "job-00001" } as const;
+  await read().noteJob({ ...note, text: "Sinh đề" }, { here });
+  expect(bridge.inputsOf("noteJobInChat")).toMatchObject([{ conversationId }]);
+  expect(read()).toMatchObject({ panel, conversationId: 1 });
+});
+
+test("a long answer in one piece becomes blocks that the stored message can hold", () => {
+  const { blocks } = reduceStreamEvent(newLiveCall("call-0001", 1), { type: "delta", text: `a${"😀".repeat(10_000)}` });
+  expect(blocks.map((block) => block.kind === "text" && block.text.length)).toEqual([19_999, 2]);
+});
+
+test("however many answers follow, a conversation keeps its latest", () => {
+  const calls = LiveCalls();
+  calls.take({ callId: "oldest", conversationId: 1, event: done() });
+  for (const n of range(60)) calls.take({ callId: `call-${n}`, conversationId: 2, event: done() });
+  expect(calls.latestOf(1)?.callId).toBe("oldest");
+  // A record that was let go begins anew.
+  expect(calls.take({ callId: "call-0", conversationId: 2, event: done() })).toBe(true);
+  expect(calls.take({ callId: "call-59", conversationId: 2, event: done() })).toBe(false);
+});
