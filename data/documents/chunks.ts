@@ -177,12 +177,24 @@ const ANCHOR_QUERIES = {
   chunk: "SELECT document_id, id, label FROM document_chunk WHERE label IS NOT NULL",
 } as const;
 
-/** What a question can name in the documents: first the things that they define, then sections, then chunks. */
-export function listDocumentAnchors(db: DatabaseSync, documentIds: readonly string[]) {
+/**
+ * What a question can name in the documents: first the things that they define, then sections, then chunks. Only labels
+ * that hold one of the `fragments` are listed; every label holds the empty one.
+ */
+export function listDocumentAnchors(
+  db: DatabaseSync,
+  documentIds: readonly string[],
+  fragments: readonly string[] = [""],
+) {
   const kinds = ["node", "section", "chunk"] as const;
   return kinds.flatMap((kind) =>
-    sql(db, `${ANCHOR_QUERIES[kind]} AND document_id IN (SELECT value FROM json_each(?))`)
-      .all(JSON.stringify(documentIds))
+    sql(
+      db,
+      `WITH fragment AS MATERIALIZED (SELECT value FROM json_each(?2))
+       ${ANCHOR_QUERIES[kind]} AND document_id IN (SELECT value FROM json_each(?1))
+         AND EXISTS (SELECT 1 FROM fragment WHERE instr(label, value))`,
+    )
+      .all(JSON.stringify(documentIds), JSON.stringify(fragments))
       .map((row) => ({ documentId: text(row.document_id), kind, id: text(row.id), label: text(row.label) })),
   );
 }

@@ -51,6 +51,9 @@ export function insertReadingRows(db: DatabaseSync, documentId: string, reading:
   insertEdges(db, documentId, reading.edges);
 }
 
+export const readDocumentSections = (db: DatabaseSync, documentId: string) =>
+  sql(db, "SELECT * FROM document_section WHERE document_id = ? ORDER BY ord").all(documentId).map(toSection);
+
 /** Pages by number, blocks and sections in reading order, nodes and edges as they were stored. */
 export function readReadingRows(db: DatabaseSync, documentId: string) {
   const rows = (table: (typeof TABLES)[number], order: string) =>
@@ -58,7 +61,7 @@ export function readReadingRows(db: DatabaseSync, documentId: string) {
   return {
     pages: rows("page", "page_no").map(toPage),
     blocks: rows("block", "ord").map(toBlock),
-    sections: rows("section", "ord").map(toSection),
+    sections: readDocumentSections(db, documentId),
     nodes: rows("node", "rowid").map(toNode),
     edges: rows("edge", "id").map(toEdge),
   };

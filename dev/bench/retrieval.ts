@@ -19,8 +19,9 @@ import { law } from "./reading.ts";
 import type { RatioRow } from "./row.ts";
 
 const [DOCUMENTS, PAGES] = [20, 300];
-/** Every article answers it equally well, so its seeds lie in many documents. */
-const QUESTION = "Người học được sử dụng thư viện, trang thiết bị?";
+/** The first matches every chunk, which is the engine's worst case. The second has a seed in every document, which is ours. */
+const COMMON_WORDS = "Người học được sử dụng thư viện, trang thiết bị?";
+const NAMED_ARTICLE = "Quyền của người học tại Điều 417?";
 
 let folder: string;
 let core: AppCore;
@@ -41,12 +42,12 @@ async function fillShelf() {
     const file = { sha256: String(number).padStart(64, "0"), name: `${number}.pdf`, bytes: 1, pageCount: PAGES };
     insertDocument(db, { id, projectId, kind: "pdf", ...file }, core.clock());
     saveDocumentReading(db, id, JSON.parse(reading.replaceAll(DOCUMENT_ID, id)), core.clock());
-    service.cut(id);
+    await service.cut(id);
   }
 }
 
-function bareQueries() {
-  for (const [table, [match]] of Object.entries(searchForms(QUESTION)!)) {
+function bareQueries(text: string) {
+  for (const [table, [match]] of Object.entries(searchForms(text)!)) {
     const index = `chunk_search_${table}`;
     core.store
       .db()
@@ -55,15 +56,15 @@ function bareQueries() {
   }
 }
 
-const question = (name: string, before: () => unknown): RatioRow => ({
+const question = (name: string, text: string, before?: () => unknown): RatioRow => ({
   name: `${name} over ${DOCUMENTS} documents of ${PAGES} pages, against its bare full-text queries`,
   aim: 3,
   async ours(clock) {
-    await before();
+    await before?.();
     clock.start();
-    service.preview(projectId, QUESTION);
+    service.preview(projectId, text);
   },
-  baseline: bareQueries,
+  baseline: () => bareQueries(text),
   setup: fillShelf,
   teardown() {
     core.store.close();
@@ -72,6 +73,7 @@ const question = (name: string, before: () => unknown): RatioRow => ({
 });
 
 export const retrieval = [
-  question("a question", () => {}),
-  question("the first question after a start", () => service.stopAll()),
+  question("a question", COMMON_WORDS),
+  question("a question that names an article", NAMED_ARTICLE),
+  question("the same as the first after a start", NAMED_ARTICLE, () => service.stopAll()),
 ];

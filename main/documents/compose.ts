@@ -2,7 +2,6 @@
  * Joins the work on source documents. A stored reading is cut into chunks and sends its document on to page
  * preparation, and prepared pages send it back to be read again; the round ends when nothing is new.
  */
-import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Level } from "#core/base/vocabularies.ts";
 import { insertProject } from "#data/projects/records.ts";
 import { type AppCore, auditActor } from "../host/app-core.ts";
@@ -39,9 +38,7 @@ export function composeDocuments({ core, retrieval, documentWorker, onRead }: Do
     core,
     reader,
     async onRead(documentId) {
-      // Storing a long reading and cutting it each take a moment; the window has its turn in between.
-      await nextTurn();
-      (await retrieval.service()).cut(documentId);
+      await (await retrieval.service()).cut(documentId);
       preparation.enqueue(documentId);
       onRead?.(documentId);
     },

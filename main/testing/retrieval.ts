@@ -2,10 +2,12 @@
 import { randomUUID } from "node:crypto";
 import type { DocumentReading } from "#core/documents/reading.ts";
 import { saveDocumentReading } from "#data/documents/readings.ts";
-import { insertDocument } from "#data/documents/records.ts";
+import { findDocument, insertDocument } from "#data/documents/records.ts";
 import { insertProject } from "#data/projects/records.ts";
 import { block, DOCUMENT_ID } from "#worker/testing/pages.ts";
+import { DocumentCuts } from "../documents/retrieval/cuts.ts";
 import { RetrievalService } from "../documents/retrieval/service.ts";
+import { genreFor } from "../documents/structure/genre.ts";
 import { auditActor } from "../host/app-core.ts";
 import { testCore } from "./core.ts";
 
@@ -31,7 +33,8 @@ export function testLibrary(core = testCore()) {
     } as const;
     insertDocument(db, { id, projectId, name, ...file }, new Date(++imported));
     saveDocumentReading(db, id, reading, core.clock());
-    retrieval.cut(id);
+    const document = findDocument(db, id)!;
+    DocumentCuts(core, () => {}).cutDocument(document, genreFor(document, reading));
     const blockId = (start: string) =>
       reading.blocks.find(({ text, cells }) => (cells?.[0]?.text ?? text).startsWith(start))!.id;
     const sectionId = (start: string) => reading.sections.find(({ firstBlock }) => firstBlock === blockId(start))!.id;

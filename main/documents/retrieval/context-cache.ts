@@ -8,11 +8,15 @@ import { findDocument } from "#data/documents/records.ts";
 import { type DocumentContext, documentContextIndex } from "./document-context.ts";
 
 /** The text of some twenty long books. */
-const CAPACITY_CHARS = 20_000_000;
+const CAPACITY_CHARS = 30_000_000;
+/** That is hundreds of megabytes, which a teacher who has stopped asking gets back. */
+const IDLE_MS = 10 * 60_000;
 
 export function ContextCache(db: () => DatabaseSync) {
   /** The one that was used last stands last. */
   const kept = new Map<string, { version: string; chars: number; context: DocumentContext }>();
+
+  let idle: NodeJS.Timeout | undefined;
 
   function makeRoom() {
     let chars = sum([...kept.values()].map((entry) => entry.chars));
@@ -41,6 +45,8 @@ export function ContextCache(db: () => DatabaseSync) {
       kept.delete(documentId);
       kept.set(documentId, entry);
       makeRoom();
+      clearTimeout(idle);
+      idle = setTimeout(() => kept.clear(), IDLE_MS).unref();
       return entry.context;
     },
     forget: (documentId: string) => kept.delete(documentId),

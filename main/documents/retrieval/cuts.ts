@@ -1,5 +1,6 @@
 /** Keeps the stored chunks of documents in step with their readings and genres. */
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { isDeepStrictEqual } from "node:util";
 import type { Genre, GenreSource } from "#core/documents/vocabulary.ts";
 import { type ChunkCut, listDocumentsToChunk, replaceDocumentChunks } from "#data/documents/chunks.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
@@ -20,12 +21,31 @@ export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void)
     return saved;
   }
 
-  function cutDocument(document: DocumentRecord, chosen?: { genre: Genre; genreSource: GenreSource }) {
-    const reading = readDocumentReading(db(), document.id)!;
-    const { genre, genreSource } = chosen ?? genreFor(document, reading);
-    const { chunks, g10 } = chunkDocument({ ...reading, documentId: document.id, kind: document.kind, genre });
-    const saved = save(document.id, { genre, genreSource, chunks, g10 });
+  function cutDocument({ id, kind }: DocumentRecord, chosen: { genre: Genre; genreSource: GenreSource }) {
+    const { chunks, g10 } = chunkDocument({
+      ...readDocumentReading(db(), id)!,
+      documentId: id,
+      kind,
+      genre: chosen.genre,
+    });
+    const saved = save(id, { ...chosen, chunks, g10 });
     return { saved, chunks: saved ? chunks.length : 0 };
+  }
+
+  /** Each stage takes a blink for a long book, and the window has its turn before each. */
+  async function cutInTurns(documentId: string): Promise<void> {
+    await nextTurn();
+    const document = findDocument(db(), documentId);
+    if (!document || document.status === "reading") return;
+    const reading = readDocumentReading(db(), documentId)!;
+    await nextTurn();
+    const chosen = genreFor(document, reading);
+    await nextTurn();
+    const cut = chunkDocument({ ...reading, documentId, kind: document.kind, genre: chosen.genre });
+    await nextTurn();
+    // Meanwhile the teacher may have chosen a genre, or a new reading may have come.
+    if (!isDeepStrictEqual(findDocument(db(), documentId), document)) return cutInTurns(documentId);
+    save(documentId, { ...chosen, ...cut });
   }
 
   function guessGenre({ id, kind }: DocumentRecord) {
@@ -48,11 +68,10 @@ export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void)
     }
   }
 
-  /** Never throws. */
-  function cut(documentId: string) {
+  /** Never rejects. */
+  async function cut(documentId: string) {
     try {
-      const document = findDocument(db(), documentId);
-      if (document && document.status !== "reading") cutDocument(document);
+      await cutInTurns(documentId);
     } catch (error) {
       reportFailure("document cut failed:", documentId, errorName(error));
       saveEmptyCut(documentId);
@@ -62,16 +81,13 @@ export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void)
   const queue = DocumentQueue({
     store: core.store,
     queues: ["sweep"],
-    async work({ id }, signal) {
-      await nextTurn(undefined, { signal });
-      cut(id);
-    },
+    work: ({ id }) => cut(id),
   });
 
   return {
     cutDocument,
     cut,
-    /** Cuts what an earlier run left uncut, and lets the window have its turn between two documents. */
+    /** Cuts what an earlier run left uncut. */
     async sweep() {
       try {
         for (const id of listDocumentsToChunk(db())) if (!queue.has(id)) queue.add("sweep", id);

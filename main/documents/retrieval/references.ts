@@ -45,16 +45,22 @@ export function referenceKeys(question: string) {
   return [...named, ...codes].sort((a, b) => a.at - b.at).map(({ keys }) => keys);
 }
 
+/** What every label with this key holds: its last number, unless that may be written as a Roman numeral. */
+const fragmentOf = (key: string) => (/^(?:chuong|phan|phu luc) /.test(key) ? "" : (key.match(/\d+/g)?.at(-1) ?? ""));
+
 const NARROWEST_FIRST: Anchor["kind"][] = ["chunk", "node", "section"];
 
 /** `listLabels` is asked only when the question names something, which most do not. */
-export function labelHits(question: string, listLabels: () => (Anchor & { label: string })[]): Anchor[] {
+export function labelHits(
+  question: string,
+  listLabels: (fragments: string[]) => (Anchor & { label: string })[],
+): Anchor[] {
   const references = referenceKeys(question);
   if (references.length === 0) return [];
   // The same few labels come back in every document.
   const keys = new Map<string, string>();
   const byKey = Map.groupBy(
-    listLabels(),
+    listLabels(references.flat().map(fragmentOf)),
     ({ label }) => keys.get(label) ?? keys.set(label, labelKey(label)).get(label),
   );
   const hits = references.flatMap((group) =>

@@ -15,7 +15,7 @@ export function retrieveContext(db: DatabaseSync, contexts: ContextCache, input:
     (id) => !request.documentIds?.length || request.documentIds.includes(id),
   );
   const question = request.query?.normalize("NFC").trim() ?? "";
-  const labels = labelHits(question, () => listDocumentAnchors(db, documentIds));
+  const labels = labelHits(question, (fragments) => listDocumentAnchors(db, documentIds, fragments));
   const hits = documentIds.length > 0 ? fuseRanks(searchTables(db, question, { projectId, documentIds })) : [];
   const contextOf = (id: string) => (documentIds.includes(id) ? contexts.get(id) : null);
   return (reader: "ai" | "teacher") =>

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { range } from "#core/base/lists.ts";
 import { RetrievalResult } from "#core/documents/retrieval.ts";
@@ -168,14 +169,18 @@ test("the outline goes as deep as each document's share allows", () => {
   ]);
 });
 
-test("the teacher's genre is cut once and outlasts the next cut", () => {
+test("the teacher's genre is cut once and outlasts a cut that is under way", async () => {
   const { retrieval, add } = testLibrary();
   const { id } = add(REGULATION);
   expect(retrieval.passages(id)).toMatchObject({ genre: "regulation", genreSource: "detected", g10: { pass: true } });
   expect(
     (["regulation", "regulation", "other"] as const).map((genre) => retrieval.setGenre(id, genre).changed),
   ).toEqual([true, false, true]);
-  retrieval.cut(id);
+  retrieval.setGenre(id, "regulation");
+  const cutting = retrieval.cut(id);
+  await nextTurn();
+  retrieval.setGenre(id, "other");
+  await cutting;
   const { genre, genreSource, passages } = retrieval.passages(id);
   expect([genre, genreSource, passages.some(({ unit }) => unit === "article")]).toEqual(["other", "user", false]);
 });
@@ -183,8 +188,9 @@ test("the teacher's genre is cut once and outlasts the next cut", () => {
 test("a cut that fails is shown as failed, and made again by the next sweep", async () => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   const { retrieval, add, db } = testLibrary();
-  db.exec("CREATE TRIGGER refuse BEFORE INSERT ON document_chunk BEGIN SELECT raise(ABORT, 'no'); END");
   const { id } = add(REGULATION);
+  db.exec("CREATE TRIGGER refuse BEFORE INSERT ON document_chunk BEGIN SELECT raise(ABORT, 'no'); END");
+  await retrieval.cut(id);
   expect(log).toHaveBeenCalledWith("[Lessora] document cut failed:", id, "Error");
   expect(retrieval.passages(id)).toMatchObject({ genre: "regulation", passages: [], g10: { chunks: 0, pass: false } });
   db.exec("DROP TRIGGER refuse");

@@ -12,6 +12,7 @@ import type { DocumentPassages } from "#core/documents/retrieval-commands.ts";
 import type { Genre } from "#core/documents/vocabulary.ts";
 import { listSearchableDocuments, readDocumentChunks } from "#data/documents/chunks.ts";
 import { listDocumentExclusions, setDocumentExclusion } from "#data/documents/exclusions.ts";
+import { readDocumentSections } from "#data/documents/reading-rows.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
 import { findProject, findProjectOrThrow } from "#data/projects/records.ts";
@@ -56,6 +57,20 @@ export function RetrievalService({ core }: { core: AppCore }) {
     if (context) return context;
     const [reading, exclusions] = [readDocumentReading(db(), documentId)!, listDocumentExclusions(db(), documentId)];
     return documentContextIndex({ ...reading, documentId, name: "", genre: "other", chunks: [], exclusions });
+  }
+
+  /** Only to follow a mark does an outline need more of a document than its sections. */
+  function outlineContext(documentId: string) {
+    if (listDocumentExclusions(db(), documentId).length > 0) return anyContext(documentId);
+    const { name } = findDocumentOrThrow(documentId);
+    const rest = { blocks: [], chunks: [], nodes: [], edges: [], exclusions: [] };
+    return documentContextIndex({
+      documentId,
+      name,
+      genre: "other",
+      sections: readDocumentSections(db(), documentId),
+      ...rest,
+    });
   }
 
   /** The items of each of the project's documents; those of any other document come with null. */
@@ -150,7 +165,7 @@ export function RetrievalService({ core }: { core: AppCore }) {
     outlineForAi(projectId: string, budget: number) {
       const project = findProject(db(), projectId);
       if (!project || project.aiOff) return "";
-      return documentOutline(contextsOf(listSearchableDocuments(db(), projectId)), budget);
+      return documentOutline(listSearchableDocuments(db(), projectId).map(outlineContext), budget);
     },
 
     /** Those of the blocks that the AI may not have now: marked, gone, or never of this project. */
