@@ -41,7 +41,10 @@ export function buildRetrievalContext(request: ContextRequest): RetrievalResult 
   const documents = [...new Set(candidates.map(({ document }) => document))];
   const headersSize = (level: number) => sum(documents.map((document) => headerSize(document, level)));
   let level = Math.max(0, ...documents.map(deepestLevel));
-  while (level > 0 && headersSize(level) > HEADER_BUDGET_SHARE * budgetChars) level--;
+  // The outline yields to passages that were asked for: what fitted when the teacher kept it must fit when it is sent.
+  const askedFor = sum(candidates.filter(({ why }) => why === "anchor").map((each) => passageText(each).length));
+  const headerRoom = Math.min(HEADER_BUDGET_SHARE * budgetChars, RESULT_BUDGET_SHARE * budgetChars - askedFor);
+  while (level > 0 && headersSize(level) > headerRoom) level--;
 
   const taken = takeWhatFits(candidates, RESULT_BUDGET_SHARE * budgetChars - headersSize(level), maxPassages);
   const bestScore = (own: RetrievalCandidate[]) => Math.max(...own.map(({ score }) => score));

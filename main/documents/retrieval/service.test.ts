@@ -146,6 +146,17 @@ test("kept passages are sent unless they changed, however many they are", () => 
   expect(output.usedChars).toBeLessThanOrEqual(11_400);
 });
 
+test("the outline makes room for the passages that were kept", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  add(readBlocks(...range(5).flatMap((number) => [heading(`Mục ${number} ${"tên ".repeat(60)}`), filler(1850)])));
+  const { passages } = retrieval.wholeForAssistant(projectId, []).output;
+  const refs = passages.map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
+  expect(retrieval.forAssistant(projectId, refs).output).toMatchObject({
+    droppedCandidates: 0,
+    header: [{ outline: [] }],
+  });
+});
+
 test("the newest document is sent whole; a block too long for a passage is cut, and its document marked", () => {
   const { retrieval, projectId, add } = testLibrary();
   const short = add(REGULATION);
