@@ -55,6 +55,12 @@ const typeInPlan =
     await editor.page().evaluate(() => localStorage.clear());
     await editor.show(hashes[plan], ".lx-doc");
     await editor.page().focus('[data-activity="2"] textarea');
+    // What is left of opening the plan is no part of a key.
+    await editor.page().evaluate(async () => {
+      await document.fonts.ready;
+      for (const _ of ["scrolled", "followed"]) await new Promise(requestAnimationFrame);
+      await new Promise((resolve) => requestIdleCallback(resolve));
+    });
     clock.start();
     await editor.typeKeys();
   };
