@@ -14,7 +14,7 @@ export type { PanelState, ScreenContext } from "./state/state.ts";
 export type AssistantStore = AssistantState & AssistantOperations;
 
 /** `read` gives the same record until something changes. */
-export type AssistantSource = { read(): AssistantStore; subscribe(listener: () => void): () => void };
+type AssistantSource = { read(): AssistantStore; subscribe(listener: () => void): () => void };
 
 export const AssistantContext = createContext<AssistantSource | null>(null);
 export const ScreenContextPublisher = createContext<((context: ScreenContext | null) => void) | null>(null);

@@ -163,7 +163,7 @@ export function AssistantComposer({
               aria-label={teachTexts.customRewrite}
               title={teachTexts.customRewrite}
               busy={rewrite.busy}
-              disabled={locked || !rewrite.ready || draft.startsWith("/")}
+              disabled={locked || !rewrite.ready || draft.startsWith("/") || draft.length > maxLength}
               onKeyDown={keyGuard}
               onClick={andFocus(rewrite.run)}
             >

@@ -6,6 +6,7 @@ import { fakeMonth } from "../../testing/fake-settings.ts";
 import { homeStarters, projectStarters, reportStarters, screenStarters } from "../../texts/starters.ts";
 import type { AssistantActions, ScreenContext } from "../store.ts";
 import { composerLock } from "./lock.ts";
+import { slideSeconds } from "./SuggestionChips.tsx";
 import { filterSlashRows, slashRows } from "./skills.ts";
 import { answerSuggestions, starterSuggestions } from "./suggestions.ts";
 
@@ -60,4 +61,8 @@ test.each<[string, ScreenContext, string | undefined]>([
 test("the starters are complete", () => {
   const tables = [homeStarters, screenStarters, ...Object.values(projectStarters), { reportStarters }];
   expect(tables.flatMap(Object.values).flat()).toHaveLength(56);
+});
+
+test("chips slide from two pixels too many, a long line more slowly", () => {
+  expect([301, 302, 1036, 2000].map((width) => slideSeconds(width, 300))).toEqual([null, 30, 45, 80]);
 });
