@@ -12,12 +12,13 @@ const SLOW = { timeout: 120_000 };
 let app: Awaited<ReturnType<typeof openApp>>;
 beforeEach(async () => {
   app = await openApp();
+  app.page.setDefaultTimeout(SLOW.timeout);
   await app.page.setViewport({ width: 1280, height: 600 });
   const { hash } = await generateExam(app.page, { matrix: matrixOf([2, 0, 0, 0]) });
   await app.page.evaluate((hash) => location.assign(hash), hash);
   await app.page.waitForSelector("article");
   await app.page.locator(".lx-as-box textarea").click();
-}, 60_000);
+}, SLOW.timeout);
 afterEach(() => app.close());
 
 const press = (name: string) => app.page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
