@@ -21,6 +21,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } fr
 import { testFolder } from "#data/testing/store.ts";
 import { publicKeyOf, writeRelease } from "#dev/package/release.ts";
 import { filesIn } from "#dev/package/tools.ts";
+import { packageParts } from "#main/testing/office-package.ts";
 import { Installation } from "#main/updates/installation.ts";
 import { printedPage } from "#worker/testing/printed-page.ts";
 import { command } from "./exam.ts";
@@ -129,6 +130,39 @@ describe.runIf(process.platform === "linux" && process.arch === "x64")(
       const text = async () =>
         (await command(run.page, "getDocument", { documentId: documentId! })).blocks.map(({ text }) => text).join(" ");
       await expect.poll(text, { timeout: 5 * MINUTES, interval: 250 }).toContain("Các tổ chuyên môn gửi đề kiểm tra");
+      await quit(run);
+    });
+
+    test("exports the sample's test and deck", async () => {
+      const run = await desktop.start(installation.launcher);
+      const { page } = run;
+      const { projectId, examId } = await command(page, "createSampleProject", {});
+      const { rows } = await command(page, "listTeach", { projectId });
+      const deckId = rows.find(({ kind }) => kind === "deck")!.artifactId;
+      const exam = {
+        artifactId: examId!,
+        versionId: (await command(page, "getExam", { artifactId: examId! })).version.id,
+      };
+      const deck = {
+        artifactId: deckId,
+        versionId: (await command(page, "getDeck", { artifactId: deckId })).version.id,
+      };
+      async function saved(name: string, save: () => Promise<{ saved: boolean }>) {
+        desktop.choose(join(folder, name));
+        expect(await save()).toMatchObject({ saved: true });
+        return readFileSync(join(folder, name));
+      }
+
+      const pdf = await saved("đề.pdf", () =>
+        command(page, "exportExam", { ...exam, format: "pdf", document: "codes" }),
+      );
+      expect((await PDFDocument.load(pdf)).getPageCount()).toBeGreaterThan(0);
+      const docx = await saved("đề.docx", () =>
+        command(page, "exportExam", { ...exam, format: "docx", document: "codes" }),
+      );
+      expect(packageParts(docx)["word/document.xml"]).toContain("<m:oMath");
+      const pptx = await saved("bài giảng.pptx", () => command(page, "exportTeach", { ...deck, format: "pptx" }));
+      expect(packageParts(pptx)["ppt/slides/slide1.xml"]).toContain("<a:t>");
       await quit(run);
     });
 

@@ -56,7 +56,11 @@ export function TestDesktop(folder: string) {
       PATIENTLY,
     );
     rmSync(portFile);
-    driver = await puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}`, defaultViewport: null });
+    driver = await puppeteer.connect({
+      browserWSEndpoint: `ws://127.0.0.1:${port}${path}`,
+      defaultViewport: null,
+      protocolTimeout: 0,
+    });
     const target = await driver.waitForTarget((one) => one.url().includes("app.lessora.invalid"), PATIENTLY);
     const page = await target.asPage();
     page.setDefaultTimeout(PATIENTLY.timeout);
