@@ -40,7 +40,7 @@ test.each([
 ])("an application that is killed takes %s with it, and the next start is clean", async (_, signal) => {
   const profile = newProfile();
   const script = `
-    import { startBrowser } from ${JSON.stringify(join(import.meta.dirname, "browser.ts"))};
+    import { startBrowser } from ${JSON.stringify(new URL("./browser.ts", import.meta.url))};
     const browser = await startBrowser(${JSON.stringify({ executable: findBrowser(), profile, headless: true, app: "data:,x" })});
     await browser.ready;
     console.log("ready");`;

@@ -12,7 +12,7 @@ import { openApp } from "./app.ts";
 const root = mkdtempSync(join(tmpdir(), "lessora-life-"));
 afterAll(() => rmSync(root, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
 
-const ENTRY = join(import.meta.dirname, "../main/entry.ts");
+const ENTRY = new URL("../main/entry.ts", import.meta.url);
 /** The program as the teacher starts it, but without a display. */
 function program(userData: string, more: NodeJS.ProcessEnv = {}): [string, string[], { env: NodeJS.ProcessEnv }] {
   const code = `import { main } from ${JSON.stringify(ENTRY)}; await main(${JSON.stringify({ userData, headless: true })})`;

@@ -31,7 +31,9 @@ test("equal bytes are stored once, under the extension they came with first", ()
   const file = putFile(db, bytes, "pdf", at);
   expect(file).toMatchObject({ ext: "pdf", bytes: 10, written: true });
   expect(putFile(db, new Uint8Array(bytes), "json", at)).toEqual({ ...file, written: false });
-  expect(filesOnDisk(db)).toEqual([expect.stringMatching(`/files/${file.sha256.slice(0, 2)}/${file.sha256}.pdf$`)]);
+  expect(filesOnDisk(db)).toEqual([
+    join(dirname(db.location()!), "files", file.sha256.slice(0, 2), `${file.sha256}.pdf`),
+  ]);
   expect(readStoredFile(db, file.sha256)).toEqual(bytes);
   expect(() => putFile(db, "text" as never, "P", at)).toThrow("invalid input: ext, content");
 });

@@ -37,6 +37,7 @@ beforeEach(() => {
     'XDG_DESKTOP_DIR="$HOME/x"\nXDG_DOCUMENTS_DIR="$HOME/Tài liệu của cô Hạnh"\n',
   );
   vi.stubEnv("HOME", root);
+  vi.stubEnv("USERPROFILE", root);
   vi.stubEnv("XDG_CONFIG_HOME", root);
   vi.stubEnv("DISPLAY", ":0");
   vi.stubEnv("PATH", `${join(root, "bin")}${delimiter}/usr/bin${delimiter}/bin`);

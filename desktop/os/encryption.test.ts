@@ -38,3 +38,14 @@ test("without a keyring, encryption is not available", () => {
     else process.env.DBUS_SESSION_BUS_ADDRESS = address;
   }
 });
+
+test.runIf(process.platform === "win32")("Windows itself encrypts, and refuses what was changed", () => {
+  const place = { service: "test", account: "key" };
+  const text = "Mã truy cập của cô Hạnh 😀";
+  expect(OsEncryption(place).available()).toBe(true);
+  const bytes = OsEncryption(place).encrypt(text);
+  expect(Buffer.from(bytes).includes("truy")).toBe(false);
+  expect(OsEncryption(place).decrypt(bytes)).toBe(text);
+  bytes[bytes.length - 1]! ^= 1;
+  expect(() => OsEncryption(place).decrypt(bytes)).toThrow();
+});

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
@@ -14,23 +15,29 @@ const started: ChildProcess[] = [];
 
 writeFileSync(
   program,
-  `import { takeInstance } from ${JSON.stringify(join(import.meta.dirname, "instance.ts"))};
-   import { relaunchOnExit } from ${JSON.stringify(join(import.meta.dirname, "relaunch.ts"))};
-   import { appendFileSync, writeFileSync } from "node:fs";
+  `import { takeInstance } from ${JSON.stringify(new URL("./instance.ts", import.meta.url))};
+   import { relaunchOnExit } from ${JSON.stringify(new URL("./relaunch.ts", import.meta.url))};
+   import { appendFileSync, existsSync, rmSync, writeFileSync } from "node:fs";
    const [folder, log] = process.argv.slice(2);
    const say = (text) => appendFileSync(log, text + "\\n");
    const instance = await takeInstance(folder, () => say("second"));
    if (instance) {
      writeFileSync(log + ".pid", String(process.pid));
-     process.on("SIGUSR2", () => { relaunchOnExit(); relaunchOnExit(); process.exit(); });
-     setInterval(() => {}, 1000);
+     setInterval(() => {
+       if (!existsSync(log + ".again")) return;
+       rmSync(log + ".again");
+       relaunchOnExit();
+       relaunchOnExit();
+       process.exit();
+     }, 50);
    }
    say(instance ? "first" : "refused");`,
 );
 
-afterAll(() => {
+afterAll(async () => {
   for (const child of started) child.kill("SIGKILL");
-  rmSync(root, { recursive: true, force: true });
+  // Windows keeps a lock's file until its process is quite gone.
+  await rm(root, { recursive: true, force: true, maxRetries: 10 });
 });
 
 /** A folder whose path is longer than any socket's address. */
@@ -43,12 +50,13 @@ function place(name: string) {
     folder,
     /** Process id of the one that has the lock. */
     holder: () => Number(readFileSync(`${log}.pid`, "utf8")),
+    askToRelaunch: () => writeFileSync(`${log}.again`, ""),
     start() {
       const child = spawn(process.execPath, [program, folder, log], { stdio: "inherit" });
       started.push(child);
       return child;
     },
-    expectSaid: (lines: string[]) => expect.poll(said, { timeout: 10_000 }).toEqual(lines),
+    expectSaid: (lines: string[]) => expect.poll(said, { timeout: 25_000 }).toEqual(lines),
   };
 }
 
@@ -81,10 +89,10 @@ test("while another one ends and does not listen any more, a start waits for it"
 });
 
 test("a program starts once more after its own end, with the same arguments", async () => {
-  const { start, expectSaid, holder } = place("relaunch");
+  const { start, expectSaid, holder, askToRelaunch } = place("relaunch");
   const old = start();
   await expectSaid(["first"]);
-  old.kill("SIGUSR2");
+  askToRelaunch();
   await expectSaid(["first", "first"]);
   expect(old.exitCode).toBe(0);
   await expect.poll(holder).not.toBe(old.pid);

@@ -126,7 +126,8 @@ test("killed between any two steps, the next start finds all of the data or none
       const run = promisify(execFile)(process.execPath, [program, paths.userData, String(changes)]);
       const ended = await run.then(
         ({ stdout }) => stdout,
-        ({ signal }) => signal,
+        // Windows tells no signal; a program that failed by itself would have said why.
+        ({ stderr }) => stderr || "killed",
       );
       const core = testCore({ paths });
       expect([FULL, EMPTY]).toContainEqual(contents(core));
@@ -134,5 +135,5 @@ test("killed between any two steps, the next start finds all of the data or none
       return `${ended}: ${contents(core).projects}`;
     }),
   );
-  expect([...new Set(outcomes)]).toEqual(["SIGKILL: 1", "SIGKILL: 0", "signed out: 0"]);
+  expect([...new Set(outcomes)]).toEqual(["killed: 1", "killed: 0", "signed out: 0"]);
 });
