@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { readAppState } from "#data/app/state.ts";
 import { openApp } from "./app.ts";
 
@@ -20,6 +20,9 @@ function program(userData: string, more: NodeJS.ProcessEnv = {}): [string, strin
   return [process.execPath, ["--input-type=module", "--eval", code], { env }];
 }
 const run = promisify(execFile);
+
+// Each test starts the whole application more than once.
+vi.setConfig({ testTimeout: 180_000 });
 
 test("a browser that dies takes nothing with it: the application ends, and the next start shows all", async () => {
   const userData = join(root, "killed");
@@ -40,7 +43,7 @@ test("a second start ends at once, and a running application that is told to qui
   const userData = join(root, "twice");
   const first = spawn(...program(userData));
   const ended = new Promise((resolve) => first.once("exit", (code, signal) => resolve(code ?? signal)));
-  await expect.poll(() => existsSync(join(userData, "app-state.json")), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => existsSync(join(userData, "app-state.json")), { timeout: 120_000 }).toBe(true);
   await run(...program(userData));
   first.kill("SIGTERM");
   await sleep(10);

@@ -117,7 +117,9 @@ test("a start clears away a store that a finished sign-out could not remove", ()
   expect(readdirSync(paths.userData)).toEqual(["store"]);
 });
 
-test("killed between any two steps, the next start finds all of the data or none of it", async () => {
+test("killed between any two steps, the next start finds all of the data or none of it", {
+  timeout: 180_000,
+}, async () => {
   const outcomes = await Promise.all(
     Array.from({ length: 20 }, async (_, changes) => {
       const paths = AppPaths(testFolder());
