@@ -70,7 +70,10 @@ test("what is refused or called off leaves no record", async () => {
 
   const guide = "Thay x = 2 vào phương trình thì được kết quả.";
   const question = { ...exam.model.questions.find((q) => q.loai === "tl")!, deBai: guide, huongDanCham: guide };
+  const guideCheck = async () => (await call("getExamExport", version)).checks[2]!.result;
+  expect(await guideCheck()).toBe("pass");
   await call("saveQuestion", { ...editOf(exam), question });
+  expect(await guideCheck()).toBe("block");
   expect([
     await refusal("previewExam", { ...version, part: 103 }),
     await refusal("exportExam", { ...papers, document: "combined" }),

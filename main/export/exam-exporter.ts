@@ -1,7 +1,14 @@
 /** The export step of an exam: the code options, the preview, the checks, and the PDF or Word file. */
+import { canonicalJson } from "#core/artifact/fingerprint.ts";
 import type { PrintDocument, Watermark } from "#core/artifact/print-document.ts";
-import type { ExamExportDocument, ExamExportOutcome, ExamExportPart, ExamExportView } from "#core/exam/export.ts";
-import { exportDocuments, exportParts } from "#core/exam/layout.ts";
+import type {
+  ExamExportDocument,
+  ExamExportOutcome,
+  ExamExportPart,
+  ExamExportView,
+  ExportCheck,
+} from "#core/exam/export.ts";
+import { examLayout, exportDocuments, exportParts } from "#core/exam/layout.ts";
 import type { ExamCodeOptions } from "#core/exam/setup.ts";
 import { defaultCodeOptions } from "#core/exam/shuffle.ts";
 import { examExportFileName, examShortTitle } from "#core/exam/titles.ts";
@@ -12,7 +19,7 @@ import {
   writeExamExportOptions,
 } from "#data/artifacts/exam-export-options.ts";
 import { blockingExportCheck, examExportChecks } from "#render/exam/checks.ts";
-import { documentsFor, examDocuments, findExamDocument } from "#render/exam/print-set.ts";
+import { documentsFor, examDocuments, examPartDocument } from "#render/exam/print-set.ts";
 import type { VersionRef } from "../artifact/versions.ts";
 import { type ExamService, examInvalid, type LoadedExam } from "../exam/service.ts";
 import { auditActor } from "../host/app-core.ts";
@@ -35,24 +42,35 @@ export function ExamExporter(context: ExportContext & { exams: Exams }) {
   const { core, assets, exams } = context;
   const { db } = core.store;
 
-  /** The version with its documents, as the stored options shuffle them. */
+  /** The version with the options that shuffle its papers. */
   function prepare({ artifactId, versionId }: VersionRef) {
     const loaded = exams.load(artifactId, versionId);
     const stored = readExamExportOptions(db(), loaded.project.id, artifactId);
     const options = stored.options ?? defaultCodeOptions(loaded.model.setup);
-    return { loaded, stored, options, set: examDocuments(loaded.model, options) };
+    return { loaded, stored, options };
+  }
+
+  /** The view is read again after every acknowledgement, which changes no paper. */
+  let lastChecked: { key: string; checks: ExportCheck[] } | undefined;
+
+  function checksOf({ version, model }: LoadedExam, options: ExamCodeOptions) {
+    const key = canonicalJson([version.id, version.revision, options]);
+    if (lastChecked?.key !== key)
+      lastChecked = { key, checks: examExportChecks(model, options, examDocuments(model, options)) };
+    return lastChecked.checks;
   }
 
   function exportView(ref: VersionRef): ExamExportView {
-    const { loaded, stored, options, set } = prepare(ref);
+    const { loaded, stored, options } = prepare(ref);
+    const layout = examLayout(loaded.model);
     return {
       options,
       saved: stored.options !== null,
       exportedWith: stored.exportedWith,
-      layout: set.layout,
-      documents: exportDocuments(set.layout),
-      parts: exportParts(set.layout, options),
-      checks: examExportChecks(loaded.model, options, set),
+      layout,
+      documents: exportDocuments(layout),
+      parts: exportParts(layout, options),
+      checks: checksOf(loaded, options),
     };
   }
 
@@ -72,8 +90,9 @@ export function ExamExporter(context: ExportContext & { exams: Exams }) {
     request: VersionRef & { format: "pdf" | "docx"; document: ExamExportDocument },
   ): Promise<ExamExportOutcome> {
     const { artifactId, versionId, format, document } = request;
-    const { loaded, options, set } = prepare(request);
+    const { loaded, options } = prepare(request);
     const { project, model } = loaded;
+    const set = examDocuments(model, options);
     const documents = documentsFor(set, document);
     if (!documents) throw examInvalid("document");
     const failedCheck = blockingExportCheck(examExportChecks(model, options, set));
@@ -118,8 +137,8 @@ export function ExamExporter(context: ExportContext & { exams: Exams }) {
     },
 
     preview({ part, ...ref }: VersionRef & { part: ExamExportPart }) {
-      const { loaded, set } = prepare(ref);
-      const document = findExamDocument(set, part);
+      const { loaded, options } = prepare(ref);
+      const document = examPartDocument(loaded.model, options, part);
       if (!document) throw examInvalid("part");
       return { document, watermark: exportWatermark(exams, loaded).watermark };
     },

@@ -2,7 +2,7 @@
  * Proofreads an exam's documents before they leave the application. The checks read what is printed and hold it against
  * the question bank; they do not ask the shuffle, so that a fault in the builders cannot vouch for itself.
  */
-import { canonicalJson, sameData } from "#core/artifact/fingerprint.ts";
+import { sameData } from "#core/artifact/fingerprint.ts";
 import type { PrintBlock, PrintClass, PrintDocument, PrintInline } from "#core/artifact/print-document.ts";
 import { sum } from "#core/base/lists.ts";
 import { FREE_YCCD_CODE_PATTERN, YCCD_CODE_PATTERN } from "#core/base/subjects.ts";
@@ -17,9 +17,9 @@ import { inlineText, textToInlines } from "../nodes.ts";
 import type { ExamPrintSet } from "./print-set.ts";
 import { EVERY_CODE } from "./teacher-documents.ts";
 
-/** Stems and options are compared as these texts, which are equal when their nodes are. */
-const printedForm = (labelled: PrintInline[]) => canonicalJson(labelled.slice(2));
-const bankForm = (text: string) => canonicalJson(textToInlines(text));
+/** Stems and options are compared as these texts. Both sides come from `textToInlines`, with members in one order. */
+const printedForm = (labelled: PrintInline[]) => JSON.stringify(labelled.slice(2));
+const bankForm = (text: string) => JSON.stringify(textToInlines(text));
 const bankStem = (question: ExamQuestion) => bankForm(question.deBai);
 
 const printedStems = ({ blocks }: PrintDocument, kind: "question" | "essay") =>
@@ -85,14 +85,15 @@ function answersMatch({ questions }: ExamModel, set: ExamPrintSet) {
   if (bank.length === 0) return check("answers_match");
   // Several questions may share a stem such as "Phát biểu nào sau đây đúng?".
   const byStem = Map.groupBy(bank, bankStem);
+  const complete = bank.filter((q) => !isIncompleteChoice(q));
+  const rightOption = new Map(complete.map((q) => [q, bankForm(q.phuongAn[q.dapAn! - 1]!)]));
   const keys = readAnswerTables(set);
 
   function namesRightOption(letter: string, stem: string, options: PrintInline[][]) {
     const candidates = byStem.get(stem) ?? [];
     if (letter === "?") return candidates.some(isIncompleteChoice);
     const named = options.find((_, at) => OPTION_LETTERS[at] === letter);
-    const printed = named && printedForm(named);
-    return candidates.some((q) => !isIncompleteChoice(q) && bankForm(q.phuongAn[q.dapAn! - 1]!) === printed);
+    return named !== undefined && candidates.some((q) => rightOption.get(q) === printedForm(named));
   }
 
   function matches(paper: PrintDocument) {

@@ -86,10 +86,26 @@ export function optionColumns(texts: string[]) {
   return widest <= HALF_LINE ? 2 : 1;
 }
 
-const optionTexts = ({ q, options }: PrintedChoice) => options.map((inBank) => q.phuongAn[inBank]!);
+function setQuestion(q: ExamQuestion) {
+  const options = q.loai === "tn" ? q.phuongAn : [];
+  return {
+    stem: textToInlines(q.deBai),
+    figure: figureBlocks(q.hinh),
+    options: options.map(textToInlines),
+    columns: optionColumns(options),
+  } as const;
+}
 
-function optionsBlock(texts: string[], cols?: 1 | 2 | 4): PrintBlock {
-  const item = (at: number) => [strong(`${OPTION_LETTERS[at]}.`), textRun(" "), ...textToInlines(texts[at]!)];
+const setQuestions = new WeakMap<ExamQuestion, ReturnType<typeof setQuestion>>();
+
+/** A question reads the same on every paper: its formulas are found and its figure is drawn once, not once a code. */
+function nodesOf(q: ExamQuestion) {
+  if (!setQuestions.has(q)) setQuestions.set(q, setQuestion(q));
+  return setQuestions.get(q)!;
+}
+
+function optionsBlock({ q, options: order }: PrintedChoice, cols?: 1 | 2 | 4): PrintBlock {
+  const item = (at: number) => [strong(`${OPTION_LETTERS[at]}.`), textRun(" "), ...nodesOf(q).options[order[at]!]!];
   return { t: "options", items: [item(0), item(1), item(2), item(3)], ...(cols && { cols }) };
 }
 
@@ -97,13 +113,13 @@ const kindClass = ({ loai }: ExamQuestion) => (loai === "tn" ? "question" : "ess
 
 /** The older layout tells the candidate each question's level. */
 const stemWithLevel = (label: string, q: ExamQuestion) => [
-  paragraph([kindClass(q)], strong(label), ` (${MUC_DO_NAMES[q.mucDo]}) `, ...textToInlines(q.deBai)),
-  ...figureBlocks(q.hinh),
+  paragraph([kindClass(q)], strong(label), ` (${MUC_DO_NAMES[q.mucDo]}) `, ...nodesOf(q).stem),
+  ...nodesOf(q).figure,
 ];
 
 const stemOnOnePage = (label: string, q: ExamQuestion) => [
-  paragraph([kindClass(q), "keep"], strong(label), " ", ...textToInlines(q.deBai)),
-  ...figureBlocks(q.hinh),
+  paragraph([kindClass(q), "keep"], strong(label), " ", ...nodesOf(q).stem),
+  ...nodesOf(q).figure,
 ];
 
 const paper = (code: number, blocks: PrintBlock[]): PrintDocument => ({
@@ -122,10 +138,7 @@ export function examCodeDocument(model: ExamModel, code: number, options: ExamCo
       ...answerSheetBlocks(choices.length),
       section(`PHẦN I. TRẮC NGHIỆM ${pointsNote(model.setup.diemTN)}`),
       note(`Gồm ${choices.length} câu, mỗi câu ${shareText(model)} điểm.`),
-      ...choices.flatMap((choice, at) => [
-        ...stemWithLevel(`Câu ${at + 1}.`, choice.q),
-        optionsBlock(optionTexts(choice)),
-      ]),
+      ...choices.flatMap((choice, at) => [...stemWithLevel(`Câu ${at + 1}.`, choice.q), optionsBlock(choice)]),
     );
   }
   if (essays.length > 0) {
@@ -148,10 +161,10 @@ export function boxedCodeDocument(model: ExamModel, code: number, options: ExamC
       ...answerSheetBlocks(choices.length),
       choiceSection(model),
       note(`${asked} Mỗi câu hỏi thí sinh chỉ chọn một phương án. Mỗi câu đúng được ${shareText(model)} điểm.`),
-      ...choices.flatMap((choice, at) => {
-        const texts = optionTexts(choice);
-        return [...stemOnOnePage(`Câu ${at + 1}.`, choice.q), optionsBlock(texts, optionColumns(texts))];
-      }),
+      ...choices.flatMap((choice, at) => [
+        ...stemOnOnePage(`Câu ${at + 1}.`, choice.q),
+        optionsBlock(choice, nodesOf(choice.q).columns),
+      ]),
     );
   }
   if (essays.length > 0) {

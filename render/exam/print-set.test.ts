@@ -5,7 +5,7 @@ import { choice, essay, withEssays } from "#core/testing/exam.ts";
 import { inlineText } from "../nodes.ts";
 import { examModel, fullExam } from "../testing/exam.ts";
 import { optionColumns } from "./papers.ts";
-import { documentsFor, examDocuments, findExamDocument } from "./print-set.ts";
+import { documentsFor, examDocuments, examPartDocument, findExamDocument } from "./print-set.ts";
 
 const shuffled = (soMaDe: number, on = true) => ({ soMaDe, xaoCau: on, xaoDapAn: on });
 const choices = (count: number) => range(count).map((at) => choice(`q${at + 1}`));
@@ -46,6 +46,14 @@ test.each([
 ] as const)("the columns of the answers: %s", (_, layout, options, labels) => {
   const [answers] = examDocuments(examModel(choices(9), layout), options).teacher;
   expect(grids(answers!, "answers").map(([head]) => head!.slice(1))).toEqual(labels);
+});
+
+test("a part built alone is the document of the whole set", () => {
+  const { codes, teacher } = examDocuments(fullExam(2), shuffled(3));
+  const alone = ([103, "answers", 104, "appendix"] as const).map((part) =>
+    examPartDocument(fullExam(2), shuffled(3), part),
+  );
+  expect(alone).toEqual([codes[2], teacher[0], null, null]);
 });
 
 test("the answer sheet has a box for each question and no more", () =>
