@@ -5,7 +5,7 @@
 import { z } from "zod";
 import { Utf16Text } from "../base/utf16-text.ts";
 import { Count, Hex8, Timestamp } from "../base/values.ts";
-import { GateLevel, GateResult, gateTotals } from "../exam/gates.ts";
+import { type ExamGateCode, GateLevel, GateResult, gateTotals } from "../exam/gates.ts";
 import { SlidePosition } from "./deck-model.ts";
 import { LessonUnitKey } from "./lesson-model.ts";
 
@@ -23,6 +23,9 @@ import { LessonUnitKey } from "./lesson-model.ts";
 export const TEACH_GATE_CODES = ["P1", "P2", "P6", "P7", "P8", "P9", "P10", "P11", "P12"] as const;
 export const TeachGateCode = z.enum(TEACH_GATE_CODES);
 export type TeachGateCode = z.infer<typeof TeachGateCode>;
+
+/** A gate of any kind of artifact. */
+export type GateCode = ExamGateCode | TeachGateCode;
 
 /** Why a gate does not apply: documents are rendered from HTML, or the topic has no learning outcomes. */
 export const TEACH_GATE_NOTES = ["html_renderer", "no_yccd"] as const;

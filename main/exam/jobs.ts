@@ -17,7 +17,7 @@ import {
 } from "../artifact/jobs.ts";
 import type { VersionRef } from "../artifact/versions.ts";
 import type { AppCore } from "../host/app-core.ts";
-import { generateExam, verifyExam } from "./runs.ts";
+import { runExamJob } from "./runs.ts";
 import { type ExamService, examInvalid, type LoadedExam } from "./service.ts";
 
 /** How many parts are asked for at a time: the backend service lets an account have only so many calls in flight. */
@@ -44,7 +44,7 @@ export function ExamJobs(needs: JobNeeds & { exams: ExamService }) {
       checkRunnable(loaded, verifyOnly);
       const jobKind = verifyOnly ? EXAM_VERIFY_JOB_KIND : EXAM_GENERATE_JOB_KIND;
       return launchJob(needs, loaded.artifact, { ...request, jobKind }, (run) =>
-        verifyOnly ? verifyExam(run, exams, loaded) : generateExam(run, exams, loaded, itemBatchConcurrency(core)),
+        runExamJob(run, exams, loaded, itemBatchConcurrency(core)),
       );
     },
 

@@ -32,7 +32,7 @@ type NewExam = {
   prefill: ExamPrefill | null;
   from: "dialog" | "assistant";
 };
-type Bank = Pick<ExamModel, "questions" | "verify">;
+export type Bank = Pick<ExamModel, "questions" | "verify">;
 
 const DEFAULT_PREFILL: ExamPrefill = { mon: "toan", lop: 10 };
 

@@ -3,8 +3,8 @@ import "./checks.css";
 import type { ReactNode } from "react";
 import type { StandardsStamp, VersionStatus } from "#core/artifact/record.ts";
 import type { ExportState, ShownVersion } from "#core/artifact/view.ts";
-import type { ExamGateCode, GateResult, GateRow } from "#core/exam/gates.ts";
-import type { TeachGateCode } from "#core/teach/gates.ts";
+import type { GateResult, GateRow } from "#core/exam/gates.ts";
+import type { GateCode } from "#core/teach/gates.ts";
 import { Banner } from "../kit/Banner.tsx";
 import { Pill, type PillTone } from "../kit/Pill.tsx";
 import { Table, TableCell, TableHead, TableRow } from "../kit/Table.tsx";
@@ -75,7 +75,7 @@ export const gateResultTones: Record<GateResult, PillTone> = {
 };
 
 type GateLine = Pick<GateRow, "result" | "units" | "violations"> & {
-  code: ExamGateCode | TeachGateCode;
+  code: GateCode;
   name: string;
   note: string | null;
 };

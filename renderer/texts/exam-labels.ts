@@ -13,7 +13,7 @@ import type {
 import type { ExamGateCode, GateResult } from "#core/exam/gates.ts";
 import type { ExamModel, VerifyReason } from "#core/exam/model.ts";
 import type { ExamCodeOptions, ExamForm } from "#core/exam/setup.ts";
-import type { TeachGateCode } from "#core/teach/gates.ts";
+import type { GateCode } from "#core/teach/gates.ts";
 
 export const examFormLabels: Record<ExamForm, string> = {
   tn: "Trắc nghiệm",
@@ -107,7 +107,7 @@ export const verifyFailureText = (reason: VerifyReason) =>
   verifyFailureTexts[reason === "ai_off" ? "call_failed" : reason];
 
 /** A draft that only waits for the teacher's approval says so. */
-export const gateResultLabel = (code: ExamGateCode | TeachGateCode, result: GateResult) =>
+export const gateResultLabel = (code: GateCode, result: GateResult) =>
   code === "P10" && result === "pending" ? "Chờ duyệt" : gateResultLabels[result];
 
 export const examPartLabel = (part: ExamExportPart) =>

@@ -53,12 +53,7 @@ export function CheckPanel({
       <ExamAiNote exam={exam} />
       {error && <Banner tone="error">{error}</Banner>}
       <ExamViolationList exam={exam} busyKey={busyKey} onOpenQuestion={onOpenQuestion} onConfirm={confirm} />
-      <ApproveButton
-        view={exam}
-        jobLock={isJobRunning(exam) ? appTexts.jobRunning : null}
-        approve={() => callCommand("approveExam", editBase(exam))}
-        onApproved={onReload}
-      />
+      <ApproveExamButton exam={exam} onReload={onReload} />
       <ExamGateTable gates={exam.gates} />
     </section>
   );
@@ -129,6 +124,15 @@ function ExamViolationList({
     </>
   );
 }
+
+const ApproveExamButton = ({ exam, onReload }: { exam: ExamView; onReload: () => void }) => (
+  <ApproveButton
+    view={exam}
+    jobLock={isJobRunning(exam) ? appTexts.jobRunning : null}
+    approve={() => callCommand("approveExam", editBase(exam))}
+    onApproved={onReload}
+  />
+);
 
 const gateNotes: Record<ExamGateNote, string> = {
   html_renderer: examScreenTexts.gateNoteHtml,
