@@ -116,3 +116,22 @@ test("the matrix file is written where the teacher says, or not at all", async (
   expect(await call("saveMatrixCsv", { text })).toEqual({ saved: false, fileName: null });
   expect(await refusal("saveMatrixCsv", { text })).toBe("EXPORT_FAILED");
 });
+
+test("without the curriculum any exam can be written from typed topics, but none approved", async () => {
+  const { call, refusal, run } = await testExam(MIXED, { standardsRoot: testFolder() });
+  const { subjects, standards } = await call("listExamSubjects", {});
+  expect([standards.status, subjects.map(({ grades }) => grades.length)]).toEqual(["missing", Array(13).fill(12)]);
+  expect(await call("getCurriculum", { mon: "toan", lop: 10 })).toEqual({ chapters: [] });
+
+  const prefill = { mon: "toan" as const, lop: 10, chuong: [1] };
+  const { artifactId } = await call("createExam", { projectId: null, prefill, from: "assistant" });
+  expect((await call("getExam", { artifactId })).model).toMatchObject({
+    setup: { chuong: [], matrix: [] },
+    prefilled: ["mon", "lop"],
+  });
+
+  const exam = await run();
+  expect([exam.model.questions.length, exam.stamp, exam.export.reasons]).toEqual([4, [], ["not_approved", "blocking"]]);
+  expect(exam.gates.violations.map(({ kind }) => kind)).toEqual(["unapproved", "stamp_missing"]);
+  expect(await refusal("approveExam", editOf(exam))).toBe("APPROVAL_BLOCKED");
+});

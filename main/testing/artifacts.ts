@@ -37,9 +37,11 @@ const markedChecker = () => ({
   })),
 });
 
-export async function testArtifacts(options?: Parameters<typeof testAi>[0]) {
+/** `standardsRoot` is a folder to look for the curriculum in, instead of the one that ships. */
+export async function testArtifacts(options?: Parameters<typeof testAi>[0] & { standardsRoot?: string }) {
   const ai = await testAi(options);
-  const standards = { get: () => (installed ??= StandardsPack(ai).get()) };
+  const root = options?.standardsRoot;
+  const standards = root ? StandardsPack({ ...ai, root }) : { get: () => (installed ??= StandardsPack(ai).get()) };
   const needs = { ...ai, standards };
   const [exams, lessons] = [composeExams(needs), composeLessons(needs)];
   const exports = composeExports({ ...needs, examServices: exams.services });
