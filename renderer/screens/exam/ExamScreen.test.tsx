@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { EXPORT_CHECK_CODES, type ExamExportView } from "#core/exam/export.ts";
 import { exportDocuments, exportParts } from "#core/exam/layout.ts";
 import { defaultCodeOptions } from "#core/exam/shuffle.ts";
@@ -137,4 +137,15 @@ test("a number of codes is saved only when valid, at the latest when the dialog 
   await screen.findByRole("alert");
   const count = await field("Số mã đề");
   await waitFor(() => expect(count.value).toBe("2"));
+});
+
+test("a double click asks once where the matrix is to be saved", async () => {
+  const bridge = open(fakeExam(written), "setup");
+  const dialog = Promise.withResolvers<{ saved: boolean; fileName: string }>();
+  const save = vi.fn(() => dialog.promise);
+  bridge.handlers.saveMatrixCsv = save;
+  await userEvent.dblClick(await button("Xuất CSV"));
+  dialog.resolve({ saved: true, fileName: "ma-tran.csv" });
+  await screen.findByText("Đã lưu ma-tran.csv.");
+  expect(save).toHaveBeenCalledOnce();
 });

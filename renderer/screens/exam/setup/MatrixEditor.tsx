@@ -17,6 +17,7 @@ import { inPlace } from "../../../kit/in-place.tsx";
 import { Table, TableCell, TableFoot, TableHead, TableRow } from "../../../kit/Table.tsx";
 import { Textarea } from "../../../kit/Textarea.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
+import { useCommandAction } from "../../../shell/use-command-action.ts";
 import { errorMessage } from "../../../texts/error-messages.ts";
 import { examMessages } from "../../../texts/exam-messages.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
@@ -264,6 +265,7 @@ function FreeTopicForm({
 function MatrixTools({ rows, disabled, onChange, children }: Rows & { children: ReactNode }) {
   const [notice, setNotice] = useState<{ tone: BannerTone; text: string } | null>(null);
   const chooser = useRef<HTMLInputElement>(null);
+  const saving = useCommandAction();
 
   async function importFile(file: File) {
     const bytes = await file.arrayBuffer().catch(() => null);
@@ -279,7 +281,8 @@ function MatrixTools({ rows, disabled, onChange, children }: Rows & { children: 
   }
 
   async function exportFile() {
-    const reply = await callCommand("saveMatrixCsv", { text: matrixCsvText(rows) });
+    const reply = await saving.run(() => callCommand("saveMatrixCsv", { text: matrixCsvText(rows) }));
+    if (!reply) return;
     if (!reply.ok) setNotice({ tone: "error", text: errorMessage(reply.code, reply) });
     else setNotice(reply.data.fileName ? { tone: "success", text: examScreenTexts.saved(reply.data.fileName) } : null);
   }
@@ -291,7 +294,14 @@ function MatrixTools({ rows, disabled, onChange, children }: Rows & { children: 
         <Button variant="ghost" size="sm" disabled={disabled} onClick={() => chooser.current!.click()}>
           Nhập CSV
         </Button>
-        <Button variant="ghost" size="sm" leftIcon="download" disabled={rows.length === 0} onClick={exportFile}>
+        <Button
+          variant="ghost"
+          size="sm"
+          leftIcon="download"
+          busy={saving.busy}
+          disabled={rows.length === 0}
+          onClick={exportFile}
+        >
           Xuất CSV
         </Button>
         <input
