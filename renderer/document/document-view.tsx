@@ -1,7 +1,7 @@
 /** A printable document on the screen: the same elements and the same stylesheet as on the printed page. */
 import "#render/document.css";
 import "./document-fonts.css";
-import { memo, type ReactNode } from "react";
+import { memo, type ReactNode, startTransition, useEffect, useState } from "react";
 import type { PrintBlock, PrintDocument, PrintInline, PrintRow, Watermark } from "#core/artifact/print-document.ts";
 import { classList, DRAFT_MARK, optionsClassList, svgDataUrl } from "#render/markup.ts";
 import { classes } from "../kit/classes.ts";
@@ -22,12 +22,29 @@ const DocumentView = memo(({ document: { blocks, footer }, watermark: { draft, s
       </div>
     )}
     {draft && <div className="lx-doc-wm lx-doc-wm-draft">{DRAFT_MARK}</div>}
-    {inPlace(blocks, blockView)}
+    <Blocks blocks={blocks} />
     {!file && <p className={classList(["small", "center", "muted"], "lx-doc-p")}>{footer}</p>}
   </div>
 ));
 
 export const documentView = (shown: Shown) => <DocumentView {...shown} />;
+
+/** More than fill the tallest window. */
+const BLOCKS_AT_ONCE = 40;
+
+/**
+ * The head of a long document is shown at once. The rest follows a stretch at a time, so that a click in between waits
+ * for no formula, and throws away at most one stretch of typesetting.
+ */
+function Blocks({ blocks }: { blocks: PrintBlock[] }) {
+  const [count, setCount] = useState(BLOCKS_AT_ONCE);
+  useEffect(() => {
+    if (count < blocks.length) startTransition(() => setCount(count + BLOCKS_AT_ONCE));
+  }, [count, blocks.length]);
+  return inPlace(blocks.slice(0, count), (block) => <Block block={block} />);
+}
+
+const Block = memo(({ block }: { block: PrintBlock }) => blockView(block));
 
 function blockView(block: PrintBlock): ReactNode {
   switch (block.t) {
