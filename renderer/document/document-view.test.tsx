@@ -2,6 +2,8 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
 import type { PrintDocument } from "#core/artifact/print-document.ts";
+import { range } from "#core/base/lists.ts";
+import { paragraph } from "#render/nodes.ts";
 import { documentView } from "./document-view.tsx";
 import { textMathView } from "./math.tsx";
 import { pageFitZoom } from "./PageFit.tsx";
@@ -45,4 +47,11 @@ test("a paper carries its marks and its footer, a file no footer; pages are not 
   expect(screen.getByRole("document", { name: "Mã đề 101" }).textContent).toBe("THPTVELMORA..Mã đề 101");
   rerender(documentView({ document, watermark: { draft: false, school: null }, file: true }));
   expect(screen.getByRole("document").textContent).toBe("..");
+});
+
+test("a long document is drawn to its end", async () => {
+  const blocks = range(130).map((at) => paragraph([], `Câu ${at + 1}`));
+  const document: PrintDocument = { kind: "code", code: 101, footer: "Mã đề 101", blocks };
+  render(documentView({ document, watermark: { draft: false, school: null } }));
+  await screen.findByText("Câu 130");
 });
