@@ -1,5 +1,5 @@
 import "./shell/no-generated-code.ts";
 import "./styles/index.css";
-import { mountApp } from "./shell/mount-app.tsx";
+import { mountApp } from "./frame/mount-app.tsx";
 
 mountApp();

@@ -2,8 +2,8 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
+import { AppMenuButton } from "../frame/AppMenuButton.tsx";
 import { installFakeBridge } from "../testing/fake-bridge.ts";
-import { AppMenuButton } from "./AppMenuButton.tsx";
 import { Avatar } from "./Avatar.tsx";
 import { Button } from "./Button.tsx";
 import { Card } from "./Card.tsx";

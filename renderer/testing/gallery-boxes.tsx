@@ -1,7 +1,7 @@
 /** The larger pieces of the gallery. */
 import { type ReactNode, useState } from "react";
+import { AppMenuButton } from "../frame/AppMenuButton.tsx";
 import { AiOrb } from "../kit/AiOrb.tsx";
-import { AppMenuButton } from "../kit/AppMenuButton.tsx";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { Card } from "../kit/Card.tsx";

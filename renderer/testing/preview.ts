@@ -6,7 +6,7 @@
  */
 import "../shell/no-generated-code.ts";
 import "../styles/index.css";
-import { mountApp } from "../shell/mount-app.tsx";
+import { mountApp } from "../frame/mount-app.tsx";
 import { installFakeBridge, refusal } from "./fake-bridge.ts";
 import { fakeProject, projectHandlers } from "./fake-projects.ts";
 import { fakeMachine } from "./fake-settings.ts";

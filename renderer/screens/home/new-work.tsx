@@ -4,10 +4,10 @@ import type { ComponentProps } from "react";
 import type { ArtifactKind } from "#core/artifact/record.ts";
 import { documentKindTiles } from "../../kit/DocumentBar.tsx";
 import { Tile } from "../../kit/Tile.tsx";
-import { CreateExamDialog, NewTeachDialog } from "../../shell/lazy-dialogs.ts";
 import { navigate } from "../../shell/navigation.ts";
 import { artifactRoute } from "../../shell/routes.ts";
 import type { NewTeachPrefill } from "../../teach/NewTeachDialog.tsx";
+import { CreateExamDialog, NewTeachDialog } from "./lazy-dialogs.ts";
 
 export type NewWork = "exam" | "teach";
 

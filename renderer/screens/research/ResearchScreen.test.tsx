@@ -10,7 +10,7 @@ import { installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
 import { fakeProject, projectHandlers } from "../../testing/fake-projects.ts";
 import { ResearchScreen } from "./ResearchScreen.tsx";
 
-vi.mock("../../shell/lazy-dialogs.ts", () => ({
+vi.mock("../home/lazy-dialogs.ts", () => ({
   NewTeachDialog: ({ prefill }: { prefill: NewTeachPrefill }) => <output>{prefill.tenBai}</output>,
 }));
 afterEach(cleanup);

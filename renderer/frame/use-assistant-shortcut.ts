@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from "react";
 import type { Platform } from "#core/app/session.ts";
 import { useAssistant } from "../assistant/store.ts";
-import { navigate } from "./navigation.ts";
-import { composerScreens, dockedScreens, type Route } from "./routes.ts";
+import { navigate } from "../shell/navigation.ts";
+import { composerScreens, dockedScreens, type Route } from "../shell/routes.ts";
 
 /** Ctrl+J, on a Mac ⌘J: leads to the assistant from every screen, and puts its panel away again. */
 export function useAssistantShortcut(route: Route, platform: Platform) {

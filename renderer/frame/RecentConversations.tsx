@@ -4,9 +4,9 @@ import { useAssistant } from "../assistant/store.ts";
 import { classes } from "../kit/classes.ts";
 import { IconButton } from "../kit/IconButton.tsx";
 import { type Chat, chatTitle, DeleteConversationDialog } from "../screens/workspace/DeleteConversationDialog.tsx";
-import { navigate } from "./navigation.ts";
-import { composerScreens, openRouteForConversation, type Route } from "./routes.ts";
-import { useCommandQuery } from "./use-command-query.ts";
+import { navigate } from "../shell/navigation.ts";
+import { composerScreens, openRouteForConversation, type Route } from "../shell/routes.ts";
+import { useCommandQuery } from "../shell/use-command-query.ts";
 
 export const railRecentCount = 8;
 

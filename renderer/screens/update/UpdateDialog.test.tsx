@@ -3,10 +3,10 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-libra
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
 import type { UpdateState } from "#core/app/update.ts";
+import { SessionContext } from "../../shell/session.ts";
 import { installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
 import { fakeSession } from "../../testing/fake-projects.ts";
 import { fakeMachine } from "../../testing/fake-settings.ts";
-import { SessionContext } from "../session.ts";
 import { UpdateDialog } from "./UpdateDialog.tsx";
 import { UpdateSection } from "./UpdateSection.tsx";
 

@@ -2,8 +2,8 @@
 import type { ComponentType } from "react";
 import { HomeScreen } from "../screens/home/HomeScreen.tsx";
 import { ProjectsScreen } from "../screens/projects/ProjectsScreen.tsx";
-import { lazyScreen } from "./lazy-screen.tsx";
-import type { Route, ScreenName } from "./routes.ts";
+import { lazyScreen } from "../shell/lazy-screen.tsx";
+import type { Route, ScreenName } from "../shell/routes.ts";
 
 export const screenTable: Record<ScreenName, ComponentType<{ route: Route }>> = {
   home: HomeScreen,

@@ -1,7 +1,7 @@
 import { useState } from "react";
+import { callCommand } from "../../shell/bridge.ts";
+import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
-import { callCommand } from "../bridge.ts";
-import { useCommandQuery } from "../use-command-query.ts";
 
 /** The updater as the main process tells of it, and the steps that only the teacher starts. */
 export function useUpdater() {

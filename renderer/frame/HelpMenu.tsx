@@ -2,8 +2,8 @@ import { useState } from "react";
 import type { Platform } from "#core/app/session.ts";
 import { Icon } from "../kit/icons.tsx";
 import { Menu } from "../kit/Menu.tsx";
+import { useOnboarding } from "../shell/onboarding.ts";
 import { onboardingTexts as texts } from "../texts/onboarding-texts.ts";
-import { useOnboarding } from "./onboarding.ts";
 import { ShortcutsDialog } from "./ShortcutsDialog.tsx";
 
 /** Offers what there is to explain. */

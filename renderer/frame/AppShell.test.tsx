@@ -12,12 +12,12 @@ import {
   type PanelState,
   ScreenContextPublisher,
 } from "../assistant/store.ts";
+import { SessionContext } from "../shell/session.ts";
 import { fakeAssistantInputs } from "../testing/assistant.tsx";
 import { installFakeBridge } from "../testing/fake-bridge.ts";
 import { fakeProject, fakeSession, projectHandlers } from "../testing/fake-projects.ts";
 import { fakeMachine } from "../testing/fake-settings.ts";
 import { AppShell } from "./AppShell.tsx";
-import { SessionContext } from "./session.ts";
 
 vi.mock("../screens/exam/ExamScreen.tsx", () => ({ ExamScreen: () => <h1>Đề giữa kì</h1> }));
 vi.mock("../screens/research/ResearchScreen.tsx", () => ({

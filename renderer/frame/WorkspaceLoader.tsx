@@ -2,10 +2,10 @@ import type { Session } from "#core/app/session.ts";
 import { AssistantProvider } from "../assistant/AssistantProvider.tsx";
 import { OnboardingProvider } from "../screens/onboarding/OnboardingProvider.tsx";
 import { defaultSettings } from "../screens/settings/choices.ts";
+import { callCommand } from "../shell/bridge.ts";
+import { useCommandQuery } from "../shell/use-command-query.ts";
 import { AppShell } from "./AppShell.tsx";
-import { callCommand } from "./bridge.ts";
 import { OpeningPage } from "./OpeningPage.tsx";
-import { useCommandQuery } from "./use-command-query.ts";
 
 /** Reads what the frame needs besides the session. Neither reading keeps the teacher out when it fails. */
 export function WorkspaceLoader({ session }: { session: Session }) {

@@ -3,11 +3,11 @@ import { useLayoutEffect } from "react";
 import type { Session } from "#core/app/session.ts";
 import type { IpcErrorCode } from "#core/base/errors.ts";
 import { Banner } from "../kit/Banner.tsx";
+import { SessionContext } from "../shell/session.ts";
+import { useCommandQuery } from "../shell/use-command-query.ts";
 import { appTexts } from "../texts/app-texts.ts";
 import { errorMessage } from "../texts/error-messages.ts";
 import { OpeningPage } from "./OpeningPage.tsx";
-import { SessionContext } from "./session.ts";
-import { useCommandQuery } from "./use-command-query.ts";
 import { WorkspaceLoader } from "./WorkspaceLoader.tsx";
 
 export function AppRoot() {

@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
 import type { Session, UsageView } from "#core/app/session.ts";
 import { Banner } from "../kit/Banner.tsx";
+import { ChooseAiSourceButton, lacksAiSource } from "../shell/ai-lock.tsx";
+import type { Route } from "../shell/routes.ts";
 import { appTexts } from "../texts/app-texts.ts";
-import { ChooseAiSourceButton, lacksAiSource } from "./ai-lock.tsx";
 import { budgetAlert, offlineBannerText, showOnce } from "./notices.ts";
-import type { Route } from "./routes.ts";
 
 /**
  * That no AI source is set up or the network is gone, as long as it is so; and on the home screen, once a month for each

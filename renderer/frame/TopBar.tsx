@@ -1,10 +1,10 @@
 import "./TopBar.css";
 import type { Session } from "#core/app/session.ts";
-import { AppMenuButton } from "../kit/AppMenuButton.tsx";
 import { Button } from "../kit/Button.tsx";
+import { navigate } from "../shell/navigation.ts";
+import { dockedScreens, projectRoute, type Route } from "../shell/routes.ts";
 import { screenLabels } from "../texts/labels.ts";
-import { navigate } from "./navigation.ts";
-import { dockedScreens, projectRoute, type Route } from "./routes.ts";
+import { AppMenuButton } from "./AppMenuButton.tsx";
 
 /** Above a document: the way back to its project and to all of them. */
 export function TopBar({

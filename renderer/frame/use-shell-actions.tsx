@@ -4,13 +4,13 @@ import { teachPrefillFields } from "#core/assistant/prefill-card.ts";
 import type { Level } from "#core/base/vocabularies.ts";
 import type { AssistantActions } from "../assistant/store.ts";
 import { cleanWishText } from "../assistant/use-wish-rewrite.ts";
+import { CreateExamDialog, NewTeachDialog, QuickStartJob } from "../screens/home/lazy-dialogs.ts";
 import type { QuickStartRequest } from "../screens/jobs/QuickStartJob.tsx";
 import { CreateProjectDialog } from "../screens/projects/CreateProjectDialog.tsx";
+import { callCommand } from "../shell/bridge.ts";
+import { navigate } from "../shell/navigation.ts";
+import { artifactRoute, projectRoute } from "../shell/routes.ts";
 import type { NewTeachPrefill, NewTeachResult } from "../teach/NewTeachDialog.tsx";
-import { callCommand } from "./bridge.ts";
-import { CreateExamDialog, NewTeachDialog, QuickStartJob } from "./lazy-dialogs.ts";
-import { navigate } from "./navigation.ts";
-import { artifactRoute, projectRoute } from "./routes.ts";
 
 type NewTeach = { projectId: string | null; prefill: NewTeachPrefill; startNow: boolean };
 

@@ -1,5 +1,5 @@
+import { Button } from "../kit/Button.tsx";
 import { callCommand } from "../shell/bridge.ts";
-import { Button } from "./Button.tsx";
 
 /** Opens the application's menu under itself. */
 export const AppMenuButton = ({ compact = false }: { compact?: boolean }) => (

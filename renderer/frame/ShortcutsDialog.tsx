@@ -3,8 +3,8 @@ import { useId } from "react";
 import type { Platform } from "#core/app/session.ts";
 import { Button } from "../kit/Button.tsx";
 import { Modal } from "../kit/Modal.tsx";
+import { assistantShortcutLabel, runShortcutLabel } from "../shell/shortcuts.ts";
 import { onboardingTexts as texts } from "../texts/onboarding-texts.ts";
-import { assistantShortcutLabel, runShortcutLabel } from "./shortcuts.ts";
 
 export function ShortcutsDialog({ platform, onClose }: { platform: Platform; onClose: () => void }) {
   const titleId = useId();

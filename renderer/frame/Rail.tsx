@@ -1,18 +1,18 @@
 import "./Rail.css";
 import type { Session } from "#core/app/session.ts";
 import { useAssistant } from "../assistant/store.ts";
-import { AppMenuButton } from "../kit/AppMenuButton.tsx";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { classes } from "../kit/classes.ts";
 import { IconButton } from "../kit/IconButton.tsx";
 import { Logo } from "../kit/Logo.tsx";
+import { profileOf } from "../shell/formats.ts";
+import { navigate } from "../shell/navigation.ts";
+import { dockedScreens, type Route } from "../shell/routes.ts";
 import { screenLabels } from "../texts/labels.ts";
-import { profileOf } from "./formats.ts";
+import { AppMenuButton } from "./AppMenuButton.tsx";
 import { HelpMenu } from "./HelpMenu.tsx";
-import { navigate } from "./navigation.ts";
 import { RecentConversations } from "./RecentConversations.tsx";
-import { dockedScreens, type Route } from "./routes.ts";
 
 /** The left column of the window. `onHide` is given where it was called up beside a document. */
 export function Rail({ route, session, onHide }: { route: Route; session: Session; onHide?: () => void }) {

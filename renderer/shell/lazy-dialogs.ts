@@ -1,8 +1,0 @@
-/** Dialogs that the first screen can open. They are large, and read only when it does. */
-import { lazyScreen } from "./lazy-screen.tsx";
-
-export const CreateExamDialog = lazyScreen(
-  async () => (await import("../screens/exam/CreateExamDialog.tsx")).CreateExamDialog,
-);
-export const NewTeachDialog = lazyScreen(async () => (await import("../teach/NewTeachDialog.tsx")).NewTeachDialog);
-export const QuickStartJob = lazyScreen(async () => (await import("../screens/jobs/QuickStartJob.tsx")).QuickStartJob);
