@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import { COMMANDS } from "#core/commands.ts";
 import { insertProject } from "#data/projects/records.ts";
 import { testFolder } from "#data/testing/store.ts";
 import { composeApp } from "./compose-app.ts";
@@ -23,4 +24,16 @@ test("every start turns the AI of all projects on again, and the stop closes the
   await app.stop();
   expect(app.core.store.isOpen()).toBe(false);
   expect(await dispatchCommand(app.handlers, "getStoreSummary", {})).toEqual({ ok: false, code: "STORE_FAILED" });
+});
+
+test("each of the contract's commands has a handler, also behind the domains that load on demand", async () => {
+  const app = composeApp(testInputs(AppPaths(testFolder())));
+  onTestFinished(app.stop);
+  const names = Object.keys(COMMANDS);
+  expect(names).toHaveLength(111);
+  expect(Object.keys(app.handlers).sort()).toEqual(names.toSorted());
+  // Only a real handler knows that this is no input of its command.
+  for (const name of names) {
+    expect(await dispatchCommand(app.handlers, name, "nothing"), name).toMatchObject({ code: "INVALID_INPUT" });
+  }
 });
