@@ -5,7 +5,7 @@
 import { hostname } from "node:os";
 import { readAppState, type WindowPlacement, writeAppState } from "#data/app/state.ts";
 import { storeAccount } from "./app/account.ts";
-import { composeApp } from "./compose-app.ts";
+import { type ComposedApp, composeApp } from "./compose-app.ts";
 import { backendUrl, devBackendWarning } from "./host/addresses.ts";
 import { AppPaths } from "./host/app-paths.ts";
 import { appVersion, isPackaged, resourcesPath } from "./host/build-settings.ts";
@@ -82,13 +82,13 @@ export async function startApp(
     openPageWindow: openPageWindow(desktop.openHiddenWindow, builtPage("pages/index.html")),
     openDeckCheckWindow: openDeckCheckWindow(desktop.openHiddenWindow),
     // The library that reads pictures is large, and few starts need it.
-    normalizeLogo: async (picture) => (await import("./windows/template-pictures.ts")).normalizeLogo(picture),
-    meanLuminance: async (picture) => (await import("./windows/template-pictures.ts")).meanLuminance(picture),
+    normalizeLogo: async (picture) => (await import("./teach/templates/pixels.ts")).normalizeLogo(picture),
+    meanLuminance: async (picture) => (await import("./teach/templates/pixels.ts")).meanLuminance(picture),
     isFullScreen: () => window?.isFullScreen() ?? false,
     showAppMenu: (at) => window?.popUpMenu(menu, at),
   };
   const deckDocs = DeckDocStore();
-  const app = composeApp({
+  const app: ComposedApp = composeApp({
     deckDocs,
     paths: AppPaths(userData),
     encryption: desktop.encryption,

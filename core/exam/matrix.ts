@@ -25,7 +25,6 @@ export function matrixTotals(matrix: Matrix) {
   const percent = byLevel((level) => (total === 0 ? 0 : divideRounded(100 * levels[level - 1]!, total)));
   return { rows: matrix.map((row) => sum(row.cau)), levels, total, percent };
 }
-export type MatrixTotals = ReturnType<typeof matrixTotals>;
 
 /** One question at level 3 or 4 makes the whole exam difficult: its answers are solved a second time. */
 export const needsVerification = (matrix: Matrix) => matrix.some((row) => cellCount(row, 3) + cellCount(row, 4) > 0);

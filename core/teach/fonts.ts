@@ -33,7 +33,6 @@ export const FONT_CATALOGUE = {
   Oswald: { pkg: "oswald", than: false },
 } satisfies Record<string, FontEntry>;
 
-export type SlideFont = keyof typeof SLIDE_FONTS;
 export type FontFamily = keyof typeof FONT_CATALOGUE;
 type FontTable = Partial<Record<FontFamily, FontEntry>>;
 

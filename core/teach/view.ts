@@ -23,6 +23,7 @@ import { OUTLINE_SLIDES_MAX } from "./deck-skills.ts";
 import { TeachGateReport } from "./gates.ts";
 import { TeachKind } from "./kinds.ts";
 import { LessonModel } from "./lesson-model.ts";
+import { TEACH_PART_SKILLS } from "./skill-base.ts";
 
 /** A lesson plan or deck in the list of its project, told by its newest version. */
 export const TeachListRow = z.strictObject({
@@ -86,10 +87,7 @@ export const DeckView = z.strictObject({
 export type DeckView = z.infer<typeof DeckView>;
 
 const PricedSkill = z.enum([
-  "k12.lesson.body",
-  "k12.lesson.review",
-  "k12.slide.knowledge",
-  "k12.slide.practice",
+  ...TEACH_PART_SKILLS,
   "k12.deck.outline",
   "k12.deck.slide",
   "k12.deck.edit",

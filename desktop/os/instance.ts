@@ -96,4 +96,3 @@ export async function takeInstance(folder: string, onSecondStart: () => void) {
     },
   };
 }
-export type Instance = NonNullable<Awaited<ReturnType<typeof takeInstance>>>;

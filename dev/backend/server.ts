@@ -55,4 +55,3 @@ export async function startDevBackend({ paceMs = 0 } = {}) {
     reopen: () => listen(port),
   };
 }
-export type DevBackend = Awaited<ReturnType<typeof startDevBackend>>;

@@ -10,7 +10,7 @@ function projects() {
   const topics: ChangeTopic[] = [];
   const stopped: string[] = [];
   const core = testCore({ emit: (topic) => void topics.push(topic) });
-  const commands = projectCommands({ core, stopProject: async (id) => void stopped.push(id) });
+  const commands = projectCommands({ core, stopProject: async (id) => void stopped.push(id), resumeWork() {} });
   /** The answer of a command that succeeds. */
   const ask = async <Data>(name: keyof typeof commands, input: object) => {
     const reply = await commands[name](input);

@@ -20,9 +20,9 @@ const ACTIVITY_MAX = 200;
 interface ProjectNeeds {
   core: AppCore;
   /** Ends every piece of work in a project that is about to be deleted. */
-  stopProject?: (projectId: string) => Promise<void>;
+  stopProject: (projectId: string) => Promise<void>;
   /** Takes that work up again when the project could not be deleted. */
-  resumeWork?: () => void;
+  resumeWork: () => void;
 }
 
 export function projectCommands({ core, stopProject, resumeWork }: ProjectNeeds) {
@@ -57,13 +57,13 @@ export function projectCommands({ core, stopProject, resumeWork }: ProjectNeeds)
       const { name, level } = findProjectOrThrow(db(), id);
       if (confirmName.normalize("NFC") !== name.normalize("NFC")) throw new CodedError("CONFIRMATION_MISMATCH");
       try {
-        await stopProject?.(id);
+        await stopProject(id);
         const { removedFiles } = removeProject(db(), id, auditActor(core, level));
         core.emit("projects");
         core.emit("conversation");
         return { removedFiles };
       } catch (error) {
-        resumeWork?.();
+        resumeWork();
         throw error;
       }
     },

@@ -1,11 +1,14 @@
 /** What crosses between the interface page and the main process. */
 import { AssistantStreamEnvelope } from "#core/assistant/stream.ts";
-import { CHANGED_CHANNEL, type ChangeTopic, STREAM_CHANNEL } from "#core/base/channels.ts";
+import { CHANGED_CHANNEL, type ChangeTopic, COMMAND_CHANNEL, STREAM_CHANNEL } from "#core/base/channels.ts";
 import { dispatchCommand, type HandlerTable } from "./command-host.ts";
 
 /** Answers the page's questions, which are all commands. */
-export const answerCommands = (handlers: HandlerTable) => (_channel: string, question: unknown) => {
-  const { command, input } = (question ?? {}) as { command?: unknown; input?: unknown };
+export const answerCommands = (handlers: HandlerTable) => (channel: string, question: unknown) => {
+  const { command, input } = ((channel === COMMAND_CHANNEL && question) || {}) as {
+    command?: unknown;
+    input?: unknown;
+  };
   return dispatchCommand(handlers, command, input);
 };
 

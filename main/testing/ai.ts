@@ -54,4 +54,3 @@ export async function testAi({ inputs, run = missingTool, ...hooks }: TestAiOpti
   topics.length = 0;
   return { core, client, server, connectivity, kit, backend, token, topics, waits };
 }
-export type TestAi = Awaited<ReturnType<typeof testAi>>;

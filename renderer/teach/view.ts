@@ -1,11 +1,12 @@
 /** What the steps of both editors ask of a view, whichever kind it is of. */
-import { type DeckSetup, lessonSubjectName, type TeachSetup } from "#core/teach/setup.ts";
+import type { DeckSetup, TeachSetup } from "#core/teach/setup.ts";
 import { quizTotal, teachProblemField, teachSetupProblems } from "#core/teach/setup-rules.ts";
 import type { DeckView, LessonView } from "#core/teach/view.ts";
 import { isJobRunning } from "../screens/jobs/job-status.ts";
 import { appTexts } from "../texts/app-texts.ts";
 import { errorMessage } from "../texts/error-messages.ts";
 import { teachCheckTexts } from "../texts/teach-check-texts.ts";
+import { teachSubjectLabel } from "../texts/teach-labels.ts";
 import { teachTexts } from "../texts/teach-texts.ts";
 
 export type TeachView = LessonView | DeckView;
@@ -17,7 +18,7 @@ export const hasContent = (view: TeachView) =>
 export const isSample = (view: TeachView) => view.export.reasons.includes("sample");
 export const isOldVersion = ({ readOnly, version }: TeachView) => readOnly && !version.current;
 
-export const scopeText = (setup: TeachSetup) => `${lessonSubjectName(setup)} · Lớp ${setup.lop} · ${setup.chuDe.name}`;
+export const scopeText = (setup: TeachSetup) => `${teachSubjectLabel(setup)} · ${setup.chuDe.name}`;
 
 /** A slide that the deck does not have stands for its first. */
 export const selectedSlideNumber = (selected: number | undefined, count: number) =>

@@ -3,7 +3,7 @@
  * has its own prompts: on that route the registry is not asked.
  */
 import { createHash } from "node:crypto";
-import { contractGeneration } from "#core/ai/backend.ts";
+import { contractGeneration, firstContractGeneration } from "#core/ai/backend.ts";
 import { assistantChatSkill } from "./assistant/skill.ts";
 import { teachBriefSkill } from "./brief.ts";
 import {
@@ -47,7 +47,7 @@ export function chooseEdition(spec: SkillSpec, generation: number): SkillEdition
       latest = edition;
   }
   const { promptFile, outputContract, checkOutput = spec.checkOutput } = latest ?? spec;
-  return { fromGeneration: latest?.fromGeneration ?? 1, promptFile, outputContract, checkOutput };
+  return { fromGeneration: latest?.fromGeneration ?? firstContractGeneration, promptFile, outputContract, checkOutput };
 }
 
 /** Everything that one local call needs; nothing for a skill that cannot run locally. */

@@ -2,11 +2,11 @@
  * PNG and JPEG files rebuilt before they enter a deck: only what draws the picture stays. Bytes that are no whole picture
  * give nothing; no function fails.
  */
+import { LOGO_DATA_URL_MAX } from "#core/teach/deck-template.ts";
 
 const MAX_PIXELS = 16_000_000;
 const MAX_DATA_URL_BYTES = 4 * 1_048_576;
 export const LOGO_BOX = { width: 640, height: 320 };
-export const MAX_LOGO_URL = 280_000;
 
 const PNG_SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10];
 const PNG_CHUNKS = new Set("IHDR PLTE IDAT IEND tRNS gAMA cHRM sRGB iCCP sBIT bKGD pHYs acTL fcTL fdAT".split(" "));
@@ -143,7 +143,7 @@ export function logoDataUrl(clean: Uint8Array): string | null {
   if (!kind || !size || size.width < 1 || size.height < 1) return null;
   if (size.width > LOGO_BOX.width || size.height > LOGO_BOX.height) return null;
   const url = dataUrl(kind, clean);
-  return url.length <= MAX_LOGO_URL ? url : null;
+  return url.length <= LOGO_DATA_URL_MAX ? url : null;
 }
 
 export function fitLogoBox(width: number, height: number) {

@@ -7,8 +7,8 @@ import { docxFile, pptxFile, relationshipsXml } from "#worker/testing/office-fil
 import { dispatchCommand, mergeHandlerTables } from "../../host/command-host.ts";
 import type { ShellServices } from "../../host/shell-services.ts";
 import { testCore } from "../../testing/core.ts";
-import * as pictures from "../../windows/template-pictures.ts";
 import { templateLookForAi } from "./look.ts";
+import * as pictures from "./pixels.ts";
 import { DeckTemplates, deckTemplateCommands } from "./service.ts";
 
 const MIB = 1024 * 1024;

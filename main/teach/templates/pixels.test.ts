@@ -1,6 +1,6 @@
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import { meanLuminance, normalizeLogo } from "./template-pictures.ts";
+import { meanLuminance, normalizeLogo } from "./pixels.ts";
 
 const picture = (width: number, height: number, background: string) =>
   sharp({ create: { width, height, channels: 4, background } });

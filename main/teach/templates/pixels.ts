@@ -1,16 +1,16 @@
 /** The two pictures that a slide template brings: its logo, made small enough for every deck, and its background's tone. */
 import type { Sharp } from "sharp";
-import type { ShellServices } from "../host/shell-services.ts";
+import { LOGO_DATA_URL_MAX } from "#core/teach/deck-template.ts";
+import type { ShellServices } from "../../host/shell-services.ts";
 import {
   dataUrl,
   fitLogoBox,
   flattenOnWhite,
   imageHeaderSize,
   logoDataUrl,
-  MAX_LOGO_URL,
   stripImageMetadata,
   tooManyPixels,
-} from "../teach/templates/picture.ts";
+} from "./picture.ts";
 
 /** The decoder takes a fifth of a second to load, and most starts never need it. */
 const decoder = async (picture: Uint8Array) => (await import("sharp")).default(picture);
@@ -45,12 +45,12 @@ export const normalizeLogo: ShellServices["normalizeLogo"] = async (picture) => 
   const { width, height } = fitLogoBox(declared.width, declared.height);
   const scaled = logo.resize(width, height, { fit: "fill" });
   const png = dataUrl("png", await scaled.clone().png().toBuffer());
-  if (png.length <= MAX_LOGO_URL) return png;
+  if (png.length <= LOGO_DATA_URL_MAX) return png;
   const { pixels } = await onWhite(scaled);
   const sharp = (await import("sharp")).default;
   const flat = sharp(pixels, { raw: { width, height, channels: 4 } });
   const jpeg = dataUrl("jpeg", await flat.removeAlpha().jpeg({ quality: 85 }).toBuffer());
-  if (jpeg.length <= MAX_LOGO_URL) return jpeg;
+  if (jpeg.length <= LOGO_DATA_URL_MAX) return jpeg;
   throw new Error("the logo is too long even as a JPEG");
 };
 
