@@ -42,6 +42,8 @@ export function standInTool(tool: LocalTool, { help, script }: StandIn) {
   writeFileSync(file, `#!${process.execPath}\nconst help = ${JSON.stringify(help)};${PRELUDE}${script}`, {
     mode: 0o755,
   });
+  // As npm installs a tool there.
+  if (process.platform === "win32") writeFileSync(`${file}.cmd`, `@"${process.execPath}" "%~dp0${tool}" %*\r\n`);
   return {
     folder,
     searchPath: async () => folder,
