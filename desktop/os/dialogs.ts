@@ -1,7 +1,7 @@
 /** The system's own dialogs for opening and saving a file. */
 import { existsSync, readFileSync } from "node:fs";
 import { homedir } from "node:os";
-import { extname, join, parse } from "node:path";
+import { extname, join, normalize, parse } from "node:path";
 import type { BusValue } from "./dbus.ts";
 import { askPortal } from "./portal.ts";
 import { run, runAppleScript, runPowerShell } from "./run.ts";
@@ -28,7 +28,7 @@ export function documentsFolder(home = homedir(), config = process.env.XDG_CONFI
   let folder = join(home, "Documents");
   try {
     const [, value] = /^XDG_DOCUMENTS_DIR="(.*)"$/m.exec(readFileSync(join(config, "user-dirs.dirs"), "utf8")) ?? [];
-    if (value) folder = value.replace(/\\(.)/g, "$1").replace(/^\$HOME/, home);
+    if (value) folder = normalize(value.replace(/\\(.)/g, "$1").replace(/^\$HOME/, home));
   } catch {
     // Only Linux desktops have this file.
   }
