@@ -63,7 +63,7 @@ test("a scan and a crooked photograph taken sideways are drawn, recognised and r
     expect(blocks[0]).toMatchObject({ source: "ocr", bboxQuality: "approx" });
   }
 
-  const documentId = await add("vạch.pdf", CHECK_PAGE.bytes());
+  const documentId = await add("vạch.pdf", await CHECK_PAGE.bytes());
   expect(await dispatchCommand(mergeHandlerTables(commands), "getPageImage", { documentId, pageNo: 1 })).toMatchObject({
     data: { image: { width: 1600, height: 800 } },
   });

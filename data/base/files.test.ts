@@ -12,6 +12,8 @@ import {
   countRenderFiles,
   findFileObject,
   putFile,
+  putLargeFile,
+  readLargeFile,
   readStoredFile,
   unlinkStoredFiles,
 } from "./files.ts";
@@ -62,6 +64,20 @@ test("damaged and lost files are told apart, and only lost ones are written anew
   expect(() => readStoredFile(db, "0".repeat(64))).toThrow(FileMissingError);
   expect(putFile(db, bytes, "pdf", at).written).toBe(true);
   expect(readStoredFile(db, sha256)).toEqual(bytes);
+});
+
+test("a large file is stored once when it comes twice at a time, and is checked like any other", async () => {
+  const db = testStore();
+  const both = await Promise.all([putLargeFile(db, bytes, "pdf", at), putLargeFile(db, bytes, "pdf", at)]);
+  const [{ sha256 }] = both;
+  const [path, ...others] = filesOnDisk(db);
+  expect([both.filter(({ written }) => written).length, others]).toEqual([1, []]);
+  expect(await readLargeFile(db, sha256)).toEqual(readStoredFile(db, sha256));
+  writeFileSync(path!, "changed");
+  await expect(readLargeFile(db, sha256)).rejects.toThrow(FileCorruptError);
+  await expect(putLargeFile(db, bytes, "pdf", at)).rejects.toThrow(FileCorruptError);
+  unlinkSync(path!);
+  await expect(readLargeFile(db, sha256)).rejects.toThrow(FileMissingError);
 });
 
 test("a file lives until its last reference is gone", () => {

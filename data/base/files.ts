@@ -3,8 +3,9 @@
  * as a project refers to it. To let go of files: in one transaction delete the references and call
  * `collectUnreferencedFiles`; after its commit call `unlinkStoredFiles` with the result and ignore its failures.
  */
-import { hash } from "node:crypto";
+import { hash, subtle } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, unlinkSync } from "node:fs";
+import { readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { DatabaseSync } from "node:sqlite";
 import { Sha256Hex } from "#core/base/values.ts";
@@ -39,27 +40,70 @@ function checkContent(path: string, sha256: string) {
   return content;
 }
 
+/** Of a textbook this takes most of a second, which passes on another thread. */
+export const hashLargeFile = async (content: Uint8Array) =>
+  Buffer.from(await subtle.digest("SHA-256", content as Uint8Array<ArrayBuffer>)).toString("hex");
+
+async function checkLargeContent(path: string, sha256: string) {
+  const content = await readFile(path);
+  if ((await hashLargeFile(content)) !== sha256) throw new FileCorruptError(sha256);
+  return content;
+}
+
+const checkNewFile = (content: Uint8Array, ext: string) =>
+  checkFields({ ext: matches(/^[a-z0-9]{1,10}$/, ext), content: content instanceof Uint8Array });
+
+const placeFor = (db: DatabaseSync, sha256: string, ext: string) =>
+  pathOf(db, findFileObject(db, sha256) ?? { sha256, ext });
+
 /** `written` is false when the store already had the file; it then keeps the extension it was first stored with. */
 export function putFile(db: DatabaseSync, content: Uint8Array, ext: string, at: Date) {
-  checkFields({ ext: matches(/^[a-z0-9]{1,10}$/, ext), content: content instanceof Uint8Array });
-  const time = toIsoTimestamp(at);
+  checkNewFile(content, ext);
+  const createdAt = toIsoTimestamp(at);
   const sha256 = hash("sha256", content);
-  const path = pathOf(db, findFileObject(db, sha256) ?? { sha256, ext });
+  const path = placeFor(db, sha256, ext);
   const written = !existsSync(path);
   if (written) writeVerified(path, content, sha256);
   else checkContent(path, sha256);
+  return recordFile(db, { sha256, ext, bytes: content.length, createdAt }, written ? path : null);
+}
+
+/** As `putFile`, but the window is answered meanwhile; so it cannot be part of a transaction. */
+export async function putLargeFile(db: DatabaseSync, content: Uint8Array, ext: string, at: Date) {
+  checkNewFile(content, ext);
+  const file = { sha256: await hashLargeFile(content), ext, bytes: content.length, createdAt: toIsoTimestamp(at) };
+  const path = placeFor(db, file.sha256, ext);
+  if (existsSync(path)) await checkLargeContent(path, file.sha256);
+  // Asked again: the last project that had the file may have been deleted during the check.
+  if (existsSync(path)) return recordFile(db, file, null);
+  mkdirSync(dirname(path), { recursive: true });
+  const temporary = tempPathFor(path);
+  try {
+    await writeFile(temporary, content, { flush: true });
+    await checkLargeContent(temporary, file.sha256);
+    // Another import of the same file may have been quicker.
+    if (existsSync(path)) return recordFile(db, file, null);
+    renameWithRetry(temporary, path);
+    return recordFile(db, file, path);
+  } finally {
+    removeTreeQuietly(temporary);
+  }
+}
+
+/** A file that was written for this row goes when the row cannot be stored. */
+function recordFile(db: DatabaseSync, { sha256, ext, bytes, createdAt }: FileObject, writtenTo: string | null) {
   try {
     sql(db, "INSERT INTO file_object (sha256, ext, bytes, created_at) VALUES (?, ?, ?, ?) ON CONFLICT DO NOTHING").run(
       sha256,
       ext,
-      content.length,
-      time,
+      bytes,
+      createdAt,
     );
   } catch (error) {
-    if (written) removeTreeQuietly(path);
+    if (writtenTo) removeTreeQuietly(writtenTo);
     throw error;
   }
-  return { ...findFileObjectOrThrow(db, sha256), written };
+  return { ...findFileObjectOrThrow(db, sha256), written: writtenTo !== null };
 }
 
 /** The file appears under its name only after its bytes were read back from the disk and found right. */
@@ -93,9 +137,18 @@ export function readStoredFile(db: DatabaseSync, sha256: string) {
   try {
     return checkContent(path, sha256);
   } catch (error) {
-    throw (error as NodeJS.ErrnoException).code === "ENOENT" ? new FileMissingError(sha256) : error;
+    throw readFailure(error, sha256);
   }
 }
+
+/** The same, and the window is answered meanwhile. */
+export const readLargeFile = async (db: DatabaseSync, sha256: string) =>
+  checkLargeContent(pathOf(db, findFileObjectOrThrow(db, sha256)), sha256).catch((error) => {
+    throw readFailure(error, sha256);
+  });
+
+const readFailure = (error: unknown, sha256: string) =>
+  (error as NodeJS.ErrnoException).code === "ENOENT" ? new FileMissingError(sha256) : error;
 
 /** Returns false when the project already referred to the file for the same purpose. */
 export function addFileRef(db: DatabaseSync, { projectId, kind, ownerId, sha256 }: FileRef, at: Date) {

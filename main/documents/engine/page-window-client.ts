@@ -3,7 +3,7 @@
  * a time under a time limit, and closes it after any failure and when it has nothing to do.
  */
 import type { PageMode } from "#core/documents/page-image.ts";
-import { readStoredFile } from "#data/base/files.ts";
+import { readLargeFile } from "#data/base/files.ts";
 import type { DocumentRecord } from "#data/documents/records.ts";
 import type { PageWindow } from "../../host/shell-services.ts";
 import type { StoreHandle } from "../../host/store-handle.ts";
@@ -16,12 +16,12 @@ export interface PageSource {
   key: string;
   kind: "pdf" | "image";
   /** Asked only when the window does not hold the file. */
-  bytes(): Uint8Array;
+  bytes(): Uint8Array | Promise<Uint8Array>;
 }
 
 /** Null for a document whose pages cannot be drawn. */
 export const pageSourceOf = (store: StoreHandle, { sha256, kind }: DocumentRecord): PageSource | null =>
-  kind === "pdf" || kind === "image" ? { key: sha256, kind, bytes: () => readStoredFile(store.db(), sha256) } : null;
+  kind === "pdf" || kind === "image" ? { key: sha256, kind, bytes: () => readLargeFile(store.db(), sha256) } : null;
 
 class PageWindowLate extends Error {
   override name = "PageWindowLate";
@@ -45,7 +45,7 @@ interface OpenWindow {
 async function sendFile(held: OpenWindow, { key, bytes }: PageSource) {
   if (held.key !== undefined) await held.window.call("drop", [held.key]);
   held.key = undefined;
-  const file = bytes();
+  const file = await bytes();
   for (let at = 0; at === 0 || at < file.length; at += CHUNK_BYTES) {
     await held.window.call("put", [key, toBase64(file.subarray(at, at + CHUNK_BYTES)), at === 0]);
   }

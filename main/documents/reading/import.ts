@@ -1,5 +1,5 @@
 /** Brings a file of the teacher into a project. From then on the store's copy is the document, and waits to be read. */
-import { randomUUID, subtle } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
 import { basename, parse } from "node:path";
 import type { DatabaseSync } from "node:sqlite";
@@ -7,7 +7,13 @@ import { CodedError } from "#core/base/coded-error.ts";
 import { PROJECT_NAME_MAX } from "#core/base/text.ts";
 import { DOCUMENT_NAME_MAX, DOCUMENT_SIZE_CAPS } from "#core/documents/vocabulary.ts";
 import { transaction } from "#data/base/database.ts";
-import { addFileRef, collectUnreferencedFiles, putFile, unlinkStoredFiles } from "#data/base/files.ts";
+import {
+  addFileRef,
+  collectUnreferencedFiles,
+  hashLargeFile,
+  putLargeFile,
+  unlinkStoredFiles,
+} from "#data/base/files.ts";
 import { findDocumentByHash, insertDocument } from "#data/documents/records.ts";
 import { findProject } from "#data/projects/records.ts";
 import { truncateText } from "#worker/text/strings.ts";
@@ -60,16 +66,16 @@ export async function importIntoProject(
   };
   const { level } = findActiveProject(core.store.db(), projectId);
   const bytes = await readSourceFile(path, DOCUMENT_SIZE_CAPS[level]);
-  const sha256 = Buffer.from(await subtle.digest("SHA-256", bytes)).toString("hex");
+  const sha256 = await hashLargeFile(bytes);
   const known = duplicateOf(sha256);
   if (known) return known;
   const { kind, ext, pages, tree } = await reader.inspect(bytes);
 
   const [db, at, id] = [core.store.db(), core.clock(), randomUUID()];
-  putFile(db, bytes, ext, at);
+  await putLargeFile(db, bytes, ext, at);
   try {
     return transaction(db, () => {
-      // Inspection took its time, in which the project may have gone or got the same file.
+      // Inspecting and storing took their time, in which the project may have gone or got the same file.
       findActiveProject(db, projectId);
       const duplicate = duplicateOf(sha256);
       if (duplicate) return duplicate;

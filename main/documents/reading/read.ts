@@ -1,11 +1,12 @@
 /** Has the worker read a stored document, and stores what comes of it: first as it is, later with its scans recognised. */
 
 import type { DatabaseSync } from "node:sqlite";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { CodedError } from "#core/base/coded-error.ts";
 import type { DocumentReading } from "#core/documents/reading.ts";
 import { DocumentReadError, type Genre } from "#core/documents/vocabulary.ts";
 import { InvalidInputError } from "#data/base/errors.ts";
-import { readStoredFile } from "#data/base/files.ts";
+import { readLargeFile } from "#data/base/files.ts";
 import { listPreparedPages } from "#data/documents/page-prep-refs.ts";
 import { readPagePrepRecord } from "#data/documents/page-preparation.ts";
 import { listScannedPages, saveDocumentReading } from "#data/documents/readings.ts";
@@ -78,7 +79,7 @@ export function DocumentReads({ core, reader, onRead }: ReadTools) {
     const input = {
       documentId: document.id,
       kind: document.kind,
-      bytes: readStoredFile(db(), document.sha256),
+      bytes: await readLargeFile(db(), document.sha256),
       ...known,
     };
     for (let skip: number[] = []; ; ) {
@@ -121,6 +122,8 @@ export function DocumentReads({ core, reader, onRead }: ReadTools) {
     let stored: boolean;
     try {
       reading = await readSkippingStalls(document, known, signal);
+      // Receiving a long reading takes a blink, and so does storing it: the window has its turn between them.
+      await nextTurn();
       stored = !signal.aborted && save(document.id, reading, null);
     } catch (error) {
       if (signal.aborted || error instanceof AbortError) return;
