@@ -88,7 +88,7 @@ const insertSearchRow = (db: DatabaseSync, table: "chunk_search_exact" | "chunk_
 export const readDocumentChunks = (db: DatabaseSync, documentId: string) =>
   sql(db, "SELECT * FROM document_chunk WHERE document_id = ? ORDER BY ord").all(documentId).map(toChunk);
 
-const toChunk = (row: Row): Chunk => ({
+export const toChunk = (row: Row): Chunk => ({
   id: text(row.id),
   sectionId: textOrNull(row.section_id),
   order: integer(row.ord),
@@ -170,31 +170,31 @@ export function searchChunkIndex(db: DatabaseSync, { table, match, projectId, do
 }
 export type SearchHit = ReturnType<typeof searchChunkIndex>[number];
 
+const MATCHES_PATTERN = "document_id IN (SELECT value FROM json_each(?1)) AND label GLOB pattern.value";
 const ANCHOR_QUERIES = {
-  node: `SELECT document_id, id, label FROM document_node
-         WHERE kind <> 'term' AND json_type(props_json, '$.external') IS NOT 'true'`,
-  section: "SELECT document_id, id, numbering AS label FROM document_section WHERE numbering IS NOT NULL",
-  chunk: "SELECT document_id, id, label FROM document_chunk WHERE label IS NOT NULL",
+  node: `SELECT DISTINCT document_id, piece.id, label FROM json_each(?2) AS pattern CROSS JOIN document_node AS piece
+         WHERE ${MATCHES_PATTERN} AND kind <> 'term' AND json_type(props_json, '$.external') IS NOT 'true'
+         ORDER BY document_id, piece.rowid`,
+  section: `SELECT DISTINCT document_id, piece.id, numbering AS label
+            FROM json_each(?2) AS pattern CROSS JOIN document_section AS piece
+            WHERE ${MATCHES_PATTERN} ORDER BY document_id, piece.id`,
+  chunk: `SELECT DISTINCT document_id, piece.id, label FROM json_each(?2) AS pattern CROSS JOIN document_chunk AS piece
+          WHERE ${MATCHES_PATTERN} ORDER BY document_id, ord`,
 } as const;
 
 /**
  * What a question can name in the documents: first the things that they define, then sections, then chunks. Only labels
- * that hold one of the `fragments` are listed; every label holds the empty one.
+ * that match one of the GLOB `patterns` are listed.
  */
 export function listDocumentAnchors(
   db: DatabaseSync,
   documentIds: readonly string[],
-  fragments: readonly string[] = [""],
+  patterns: readonly string[] = ["*"],
 ) {
   const kinds = ["node", "section", "chunk"] as const;
   return kinds.flatMap((kind) =>
-    sql(
-      db,
-      `WITH fragment AS MATERIALIZED (SELECT value FROM json_each(?2))
-       ${ANCHOR_QUERIES[kind]} AND document_id IN (SELECT value FROM json_each(?1))
-         AND EXISTS (SELECT 1 FROM fragment WHERE instr(label, value))`,
-    )
-      .all(JSON.stringify(documentIds), JSON.stringify(fragments))
+    sql(db, ANCHOR_QUERIES[kind])
+      .all(JSON.stringify(documentIds), JSON.stringify([...new Set(patterns)]))
       .map((row) => ({ documentId: text(row.document_id), kind, id: text(row.id), label: text(row.label) })),
   );
 }

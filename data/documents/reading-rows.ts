@@ -51,21 +51,26 @@ export function insertReadingRows(db: DatabaseSync, documentId: string, reading:
   insertEdges(db, documentId, reading.edges);
 }
 
-export const readDocumentSections = (db: DatabaseSync, documentId: string) =>
-  sql(db, "SELECT * FROM document_section WHERE document_id = ? ORDER BY ord").all(documentId).map(toSection);
+const rowsOf = (db: DatabaseSync, documentId: string, table: (typeof TABLES)[number], order: string) =>
+  sql(db, `SELECT * FROM document_${table} WHERE document_id = ? ORDER BY ${order}`).all(documentId);
 
-/** Pages by number, blocks and sections in reading order, nodes and edges as they were stored. */
-export function readReadingRows(db: DatabaseSync, documentId: string) {
-  const rows = (table: (typeof TABLES)[number], order: string) =>
-    sql(db, `SELECT * FROM document_${table} WHERE document_id = ? ORDER BY ${order}`).all(documentId);
-  return {
-    pages: rows("page", "page_no").map(toPage),
-    blocks: rows("block", "ord").map(toBlock),
-    sections: readDocumentSections(db, documentId),
-    nodes: rows("node", "rowid").map(toNode),
-    edges: rows("edge", "id").map(toEdge),
-  };
-}
+/** In reading order. */
+export const readDocumentStructure = (db: DatabaseSync, documentId: string) => ({
+  blocks: rowsOf(db, documentId, "block", "ord").map(toBlock),
+  sections: rowsOf(db, documentId, "section", "ord").map(toSection),
+});
+
+/** All that a cut looks at: pages by number, nodes as they were stored. The edges, half of all rows, are left out. */
+export const readDocumentContent = (db: DatabaseSync, documentId: string) => ({
+  pages: rowsOf(db, documentId, "page", "page_no").map(toPage),
+  ...readDocumentStructure(db, documentId),
+  nodes: rowsOf(db, documentId, "node", "rowid").map(toNode),
+});
+
+export const readReadingRows = (db: DatabaseSync, documentId: string) => ({
+  ...readDocumentContent(db, documentId),
+  edges: rowsOf(db, documentId, "edge", "id").map(toEdge),
+});
 
 const json = (value: unknown) => (value === null ? null : JSON.stringify(value));
 
@@ -148,7 +153,7 @@ const Texts = z.array(z.string());
 const Cells = z.array(BlockTableCell);
 const Props = z.record(z.string(), z.union([z.string(), z.number(), z.boolean(), z.null()]));
 
-const toBlock = (row: Row): DocumentBlock => ({
+export const toBlock = (row: Row): DocumentBlock => ({
   id: text(row.id),
   pageNo: integer(row.page_no),
   docxPath: textOrNull(row.docx_path),
@@ -193,7 +198,7 @@ function insertSections(db: DatabaseSync, documentId: string, sections: readonly
     );
 }
 
-const toSection = (row: Row): DocumentSection => ({
+export const toSection = (row: Row): DocumentSection => ({
   id: text(row.id),
   numbering: textOrNull(row.numbering),
   title: text(row.title),
@@ -217,7 +222,7 @@ function insertNodes(db: DatabaseSync, documentId: string, nodes: readonly Docum
     insert.run(id, documentId, kind, label, json(props), json(evidence));
 }
 
-const toNode = (row: Row): DocumentNode => ({
+export const toNode = (row: Row): DocumentNode => ({
   id: text(row.id),
   kind: word(NODE_KINDS, row.kind),
   label: text(row.label),

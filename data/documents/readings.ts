@@ -7,7 +7,7 @@ import { accepts, checkFields, parseInput } from "../base/input.ts";
 import { toIsoTimestamp } from "../base/stored-text.ts";
 import { carryExclusions, type HiddenBlocks } from "./carried-exclusions.ts";
 import { readExclusions, replaceExclusions } from "./exclusions.ts";
-import { deleteReadingRows, insertReadingRows, readReadingRows } from "./reading-rows.ts";
+import { deleteReadingRows, insertReadingRows, readDocumentStructure, readReadingRows } from "./reading-rows.ts";
 import { findDocument } from "./records.ts";
 
 /**
@@ -31,7 +31,7 @@ export function saveDocumentReading(
     checkFields({ "reading.pages": reading.pages.every(({ pageNo }) => pageNo <= document.pageCount) });
     const exclusions = readExclusions(db, documentId);
     if (exclusions.length > 0) {
-      const old = readReadingRows(db, documentId);
+      const old = readDocumentStructure(db, documentId);
       replaceExclusions(db, documentId, carryExclusions(documentId, exclusions, old, reading, hiddenBy));
     }
     sql(db, "DELETE FROM document_chunk WHERE document_id = ?").run(documentId);

@@ -2,7 +2,6 @@
  * Chooses the chunks that may answer a request. What was named or found is a seed; each seed then draws in what it
  * cannot be understood without: the rest of its article or lesson, what it refers to, the definitions of its terms.
  */
-import { sum } from "#core/base/lists.ts";
 import { foldAccents } from "#core/base/plain-text.ts";
 import type { Chunk } from "#core/documents/chunk.ts";
 import { labelKey } from "#core/documents/label-key.ts";
@@ -88,7 +87,7 @@ function findSeeds({ labels, anchors, hits }: Evidence, documentOf: DocumentOf, 
 
 function anchorChunks(document: SeenDocument, { kind, id }: Anchor, visibleOnly = false): readonly Chunk[] {
   if (kind === "section") return document.subtree(id);
-  if (kind === "chunk") return document.chunkById.has(id) ? [document.chunkById.get(id)!] : [];
+  if (kind === "chunk") return [document.chunkById.get(id) ?? []].flat();
   const holding = (blockId: string) =>
     visibleOnly && !document.isVisible(blockId) ? [] : document.chunksOfBlock(blockId);
   if (kind === "block") return holding(id);
@@ -109,15 +108,20 @@ function* widen(
   const { document, chunk, sectionId } = seed;
   const share = EXPAND_BUDGET_SHARE * budgetChars;
   const sizeOf = (each: Chunk) => (document.forAi ? joinTexts(document.textsOf(each)).length : each.chars);
+  /** How many of the chunks, from the first, stay within the share. */
+  function withinShare(chunks: readonly Chunk[]) {
+    let total = 0;
+    for (const [index, each] of chunks.entries()) {
+      total += sizeOf(each);
+      if (total > share) return index;
+    }
+    return chunks.length;
+  }
   function startOfSection(id: string) {
     const usable = sift(document, document.subtree(id));
-    let total = 0;
-    for (const [index, each] of usable.entries()) {
-      total += sizeOf(each);
-      if (total > share) return usable.slice(0, Math.max(1, index));
-    }
-    return usable;
+    return usable.slice(0, Math.max(1, withinShare(usable)));
   }
+  const fits = (chunks: readonly Chunk[]) => withinShare(chunks) === chunks.length;
 
   if (sectionId) {
     const start = startOfSection(sectionId);
@@ -126,16 +130,16 @@ function* widen(
   } else {
     yield [seed.why, [chunk]];
     const group = expand.parent ? parentGroup(document, chunk) : undefined;
-    if (group && sum(group.filter(document.isUsable).map(sizeOf)) <= share) yield ["parent", group];
+    if (group && fits(group.filter(document.isUsable))) yield ["parent", group];
     else if (expand.neighbors > 0) yield ["neighbor", neighbours(document, chunk, expand.neighbors)];
   }
 
   const own = sectionId ? document.subtree(sectionId) : [chunk];
   const blockIds = own.flatMap((each) => each.blockIds).filter(document.isVisible);
   if (expand.refersTo) {
-    for (const id of new Set(blockIds.flatMap(document.refersFrom).map(({ to }) => to!))) {
+    for (const id of new Set(blockIds.flatMap(document.refersFrom))) {
       const node = document.byNode.get(id);
-      if (document.bySection.has(id)) yield ["refers_to", startOfSection(id)];
+      if (document.bySection.get(id)) yield ["refers_to", startOfSection(id)];
       else if (node?.props.external !== true)
         yield ["refers_to", anchorChunks(document, { kind: node ? "node" : "block", id }, true)];
     }
@@ -161,7 +165,7 @@ function parentGroup(document: SeenDocument, chunk: Chunk): readonly Chunk[] {
 
 /** From the last title slide up to the next one. */
 function slidesOfTopic(document: SeenDocument, chunk: Chunk) {
-  const slides = document.chunks.filter(({ unit }) => unit === "slide");
+  const slides = document.chunks().filter(({ unit }) => unit === "slide");
   const isTitle = ({ blockIds }: Chunk) => blockIds.every((id) => document.byBlock.get(id)?.type === "heading");
   let first = slides.indexOf(chunk);
   let end = first + 1;
@@ -180,12 +184,13 @@ function neighbours(document: SeenDocument, chunk: Chunk, reach: number) {
 }
 
 function definitions(document: SeenDocument, own: readonly Chunk[], blockIds: readonly string[]) {
-  if (document.terms.length === 0) return [];
+  if (document.terms().length === 0) return [];
   const text = foldAccents(joinTexts(own.flatMap(document.textsOf)));
-  const mentioned = new Set(blockIds.flatMap(document.mentions).map(({ to }) => to));
-  return document.terms
+  const mentioned = new Set(blockIds.flatMap(document.mentions));
+  return document
+    .terms()
     .filter(({ id, folded }) => mentioned.has(id) || text.includes(folded))
-    .flatMap(({ id }) => document.definedBy(id).map(({ from }) => from))
+    .flatMap(({ id }) => document.definedBy(id))
     .filter(document.isVisible)
     .flatMap(document.chunksOfBlock)
     .filter((chunk) => !own.includes(chunk));

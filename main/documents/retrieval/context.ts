@@ -12,10 +12,11 @@ import {
 import { GENRE_LABELS } from "#core/documents/vocabulary.ts";
 import { type Evidence, findCandidates, type RetrievalCandidate } from "./candidates.ts";
 import { type DocumentContext, documentSeenBy, type SeenDocument } from "./document-context.ts";
+import { deepestThatFits, headingsDownTo } from "./headings.ts";
 import { headingBlocks, passageText, toPassage } from "./passage.ts";
 
 export interface ContextRequest extends Evidence {
-  /** Asked once for each document that gives a seed, and for no other: loading one is the dearest part of a search. */
+  /** Asked once for each document that gives a seed, and for no other. */
   contextOf(documentId: string): DocumentContext | null;
   forAi: boolean;
   maxPassages?: number;
@@ -39,14 +40,14 @@ export function buildRetrievalContext(request: ContextRequest): RetrievalResult 
   });
 
   const documents = [...new Set(candidates.map(({ document }) => document))];
-  const headersSize = (level: number) => sum(documents.map((document) => headerSize(document, level)));
-  let level = Math.max(0, ...documents.map(deepestLevel));
   // The outline yields to passages that were asked for: what fitted when the teacher kept it must fit when it is sent.
   const askedFor = sum(candidates.filter(({ why }) => why === "anchor").map((each) => passageText(each).length));
   const headerRoom = Math.min(HEADER_BUDGET_SHARE * budgetChars, RESULT_BUDGET_SHARE * budgetChars - askedFor);
-  while (level > 0 && headersSize(level) > headerRoom) level--;
+  const deepest = Math.max(0, ...documents.map((document) => document.deepestLevel()));
+  const level = deepestThatFits(0, deepest, (each) => headersFit(documents, each, headerRoom));
 
-  const taken = takeWhatFits(candidates, RESULT_BUDGET_SHARE * budgetChars - headersSize(level), maxPassages);
+  const headersSize = sum(documents.map((document) => headerSize(document, level)));
+  const taken = takeWhatFits(candidates, RESULT_BUDGET_SHARE * budgetChars - headersSize, maxPassages);
   const bestScore = (own: RetrievalCandidate[]) => Math.max(...own.map(({ score }) => score));
   const ranked = [...Map.groupBy(taken, ({ document }) => document)].sort(
     ([, a], [, b]) => bestScore(b) - bestScore(a),
@@ -79,11 +80,14 @@ function takeWhatFits(candidates: readonly RetrievalCandidate[], room: number, m
   return taken;
 }
 
-export const deepestLevel = ({ headings }: DocumentContext) =>
-  headings.reduce((deepest, { section }) => Math.max(deepest, section.level), 0);
-
-export const headingsDownTo = (document: SeenDocument, level: number) =>
-  document.headings.filter(({ section }) => section.level <= level && !document.isHidden(section));
+function headersFit(documents: readonly SeenDocument[], level: number, room: number) {
+  let size = 0;
+  for (const document of documents) {
+    size += headerSize(document, level);
+    if (size > room) return false;
+  }
+  return true;
+}
 
 const headerSize = (document: SeenDocument, level: number) =>
   document.name.length +

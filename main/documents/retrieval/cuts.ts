@@ -3,7 +3,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
 import type { Genre, GenreSource } from "#core/documents/vocabulary.ts";
 import { type ChunkCut, listDocumentsToChunk, replaceDocumentChunks } from "#data/documents/chunks.ts";
-import { readDocumentReading } from "#data/documents/readings.ts";
+import { readDocumentContent } from "#data/documents/reading-rows.ts";
 import { type DocumentRecord, findDocument } from "#data/documents/records.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { chunkDocument } from "../chunks/chunk-document.ts";
@@ -23,7 +23,7 @@ export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void)
 
   function cutDocument({ id, kind }: DocumentRecord, chosen: { genre: Genre; genreSource: GenreSource }) {
     const { chunks, g10 } = chunkDocument({
-      ...readDocumentReading(db(), id)!,
+      ...readDocumentContent(db(), id),
       documentId: id,
       kind,
       genre: chosen.genre,
@@ -37,7 +37,7 @@ export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void)
     await nextTurn();
     const document = findDocument(db(), documentId);
     if (!document || document.status === "reading") return;
-    const reading = readDocumentReading(db(), documentId)!;
+    const reading = readDocumentContent(db(), documentId);
     await nextTurn();
     const chosen = genreFor(document, reading);
     await nextTurn();
@@ -50,7 +50,7 @@ export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void)
 
   function guessGenre({ id, kind }: DocumentRecord) {
     try {
-      return detectGenre(kind, readDocumentReading(db(), id)!);
+      return detectGenre(kind, readDocumentContent(db(), id));
     } catch {
       return "other"; // Detection may be the very thing that failed.
     }

@@ -34,7 +34,7 @@ export const passageText = ({ document, chunk }: RetrievalCandidate) =>
 export function toPassage({ document, chunk, score, why }: RetrievalCandidate, text: string): Passage {
   const blocks = chunk.blockIds.flatMap((id) => document.byBlock.get(id) ?? []);
   const visible = blocks.filter(({ id }) => document.isVisible(id));
-  const chain = document.chains.get(leadingBlock(blocks)?.sectionId ?? null) ?? [];
+  const chain = document.chainOf(leadingBlock(blocks)?.sectionId ?? null);
   const evidence = labelEvidence(document, chunk, blocks);
   const showsLabel = !evidence.sections.some(document.isHidden) && evidence.blockIds.every(document.isVisible);
   const path = joinPath([
@@ -62,13 +62,13 @@ export function toPassage({ document, chunk, score, why }: RetrievalCandidate, t
 /** The blocks from which these sections have their names. */
 export const headingBlocks = ({ byBlock }: SeenDocument, sections: readonly DocumentSection[]) =>
   sections
-    .filter((section) => byBlock.has(section.firstBlock) && !isFrontSection(section, byBlock))
+    .filter((section) => byBlock.get(section.firstBlock) && !isFrontSection(section, byBlock))
     .map(({ firstBlock }) => firstBlock);
 
 function passagePathBlocks(document: SeenDocument, chunk: Chunk, chain: DocumentSection[], label: LabelEvidence) {
   const shown = [...chain.filter((section) => !document.isHidden(section)), ...label.sections];
   return [...new Set([...headingBlocks(document, shown), ...label.blockIds])]
-    .filter((id) => document.byBlock.has(id) && document.isVisible(id) && !chunk.blockIds.includes(id))
+    .filter((id) => document.byBlock.get(id) && document.isVisible(id) && !chunk.blockIds.includes(id))
     .sort();
 }
 
@@ -107,7 +107,7 @@ function labelEvidence(document: SeenDocument, chunk: Chunk, blocks: DocumentBlo
         ? [block.id, tableChainHead(document.byBlock, block).id]
         : [];
     }),
-    ...document.tablesAndFigures(label).flatMap(({ evidence }) => evidence),
+    ...document.tablesAndFigures().flatMap((node) => (node.label === label ? node.evidence : [])),
   ];
   return sections.length + blockIds.length > 0
     ? { sections, blockIds }

@@ -45,22 +45,31 @@ export function referenceKeys(question: string) {
   return [...named, ...codes].sort((a, b) => a.at - b.at).map(({ keys }) => keys);
 }
 
-/** What every label with this key holds: its last number, unless that may be written as a Roman numeral. */
-const fragmentOf = (key: string) => (/^(?:chuong|phan|phu luc) /.test(key) ? "" : (key.match(/\d+/g)?.at(-1) ?? ""));
+/**
+ * A GLOB pattern that every label with this key matches, and few of a shelf's many thousands besides: the first letter
+ * (unless it is a vowel, which may bear any mark) and the last number (unless it may be written as a Roman numeral).
+ */
+function labelPattern(key: string) {
+  const initial = key[0]!;
+  if (/\d/.test(initial)) return key;
+  const start = /[aeiouy]/.test(initial) ? "" : `[${initial}${initial.toUpperCase()}${initial === "d" ? "đĐ" : ""}]`;
+  const [, number, letter] = (!/^(?:chuong|phan|phu luc) /.test(key) && /(\d+)([a-z]?)$/.exec(key)) || [];
+  return `${start}*${number ? `[^0-9]${number}` : ""}${letter ? "*" : ""}`;
+}
 
 const NARROWEST_FIRST: Anchor["kind"][] = ["chunk", "node", "section"];
 
 /** `listLabels` is asked only when the question names something, which most do not. */
 export function labelHits(
   question: string,
-  listLabels: (fragments: string[]) => (Anchor & { label: string })[],
+  listLabels: (patterns: string[]) => (Anchor & { label: string })[],
 ): Anchor[] {
   const references = referenceKeys(question);
   if (references.length === 0) return [];
   // The same few labels come back in every document.
   const keys = new Map<string, string>();
   const byKey = Map.groupBy(
-    listLabels(references.flat().map(fragmentOf)),
+    listLabels(references.flat().map(labelPattern)),
     ({ label }) => keys.get(label) ?? keys.set(label, labelKey(label)).get(label),
   );
   const hits = references.flatMap((group) =>

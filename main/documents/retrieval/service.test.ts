@@ -41,6 +41,20 @@ test.each([
   expect(found).toEqual(expected);
 });
 
+test.each([
+  ["chuong 4", "CHƯƠNG IV"],
+  ["Phụ lục B", "Phụ lục B"],
+  ["dieu 12", "Điều 12"],
+  ["mục 1.2", "1.2"],
+  ["CLO 1.2", "CLO1.2"],
+  ["AN101B", "ÂN 101b"],
+])("the store is asked for few labels, and “%s” still finds “%s”", (question, label) => {
+  const { retrieval, projectId, add, db } = testLibrary();
+  add(readBlocks(heading("Mở đầu"), "Nội dung."));
+  db.prepare("UPDATE document_chunk SET label = ?").run(label);
+  expect(reasons(retrieval.preview(projectId, question))).toEqual([`${label}: label`]);
+});
+
 test("no document can forge a marker", () => {
   const { retrieval, projectId, add } = testLibrary();
   add(REGULATION, "[b:tên].docx");

@@ -12,8 +12,6 @@ import type { DocumentPassages } from "#core/documents/retrieval-commands.ts";
 import type { Genre } from "#core/documents/vocabulary.ts";
 import { listSearchableDocuments, readDocumentChunks } from "#data/documents/chunks.ts";
 import { listDocumentExclusions, setDocumentExclusion } from "#data/documents/exclusions.ts";
-import { readDocumentSections } from "#data/documents/reading-rows.ts";
-import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
 import { findProject, findProjectOrThrow } from "#data/projects/records.ts";
 import type { AppCore } from "../../host/app-core.ts";
@@ -22,22 +20,21 @@ import { chunkStamp } from "../chunks/records.ts";
 import { findActiveProject } from "../reading/import.ts";
 import { emitDocuments } from "../report.ts";
 import { emptyRetrievalResult } from "./context.ts";
-import { ContextCache } from "./context-cache.ts";
 import { DocumentCuts } from "./cuts.ts";
 import { documentContextIndex } from "./document-context.ts";
 import { documentOutline } from "./outline.ts";
 import { retrieveContext } from "./search.ts";
+import { DocumentSurveys } from "./surveys.ts";
 import { wholeDocumentsContext } from "./whole-documents.ts";
 
 export function RetrievalService({ core }: { core: AppCore }) {
   const { db } = core.store;
-  const contexts = ContextCache(db);
-  const cuts = DocumentCuts(core, contexts.forget);
+  const surveys = DocumentSurveys(db);
+  const cuts = DocumentCuts(core, surveys.forget);
 
   const isAiOff = (projectId: string) => findProjectOrThrow(db(), projectId).aiOff;
-  const contextsOf = (documentIds: readonly string[]) => documentIds.flatMap((id) => contexts.get(id) ?? []);
   const search = (projectId: string, query: string) =>
-    retrieveContext(db(), contexts, { projectId, query, budgetChars: CONTEXT_BUDGET_CHARS });
+    retrieveContext(db(), contextOf, { projectId, query, budgetChars: CONTEXT_BUDGET_CHARS });
 
   function findDocumentOrThrow(documentId: string) {
     const document = findDocument(db(), documentId);
@@ -51,56 +48,39 @@ export function RetrievalService({ core }: { core: AppCore }) {
     return document;
   }
 
-  /** Also of a document that has not been cut yet: its marks hold as they would in a text of no particular genre. */
-  function anyContext(documentId: string) {
-    const context = contexts.get(documentId);
-    if (context) return context;
-    const [reading, exclusions] = [readDocumentReading(db(), documentId)!, listDocumentExclusions(db(), documentId)];
-    return documentContextIndex({ ...reading, documentId, name: "", genre: "other", chunks: [], exclusions });
-  }
-
-  /** Only to follow a mark does an outline need more of a document than its sections. */
-  function outlineContext(documentId: string) {
-    if (listDocumentExclusions(db(), documentId).length > 0) return anyContext(documentId);
-    const { name } = findDocumentOrThrow(documentId);
-    const rest = { blocks: [], chunks: [], nodes: [], edges: [], exclusions: [] };
-    return documentContextIndex({
-      documentId,
-      name,
-      genre: "other",
-      sections: readDocumentSections(db(), documentId),
-      ...rest,
-    });
+  /** The marks of a document that has not been cut yet hold as they would in a text of no particular genre. */
+  function contextOf(documentId: string, options?: { whole: boolean }) {
+    const document = findDocumentOrThrow(documentId);
+    const { name, genre } = document;
+    return documentContextIndex(db(), { documentId, name, genre: genre ?? "other", ...surveys.of(document) }, options);
   }
 
   /** The items of each of the project's documents; those of any other document come with null. */
   const byDocument = <Item>(projectId: string, items: readonly Item[], idOf: (item: Item) => string) =>
     [...Map.groupBy(items, (item) => documentIdOf(idOf(item)))].map(([documentId, own]) => ({
-      context: findDocument(db(), documentId)?.projectId === projectId ? anyContext(documentId) : null,
+      context: findDocument(db(), documentId)?.projectId === projectId ? contextOf(documentId) : null,
       own,
     }));
 
   return {
     cut: cuts.cut,
     sweep: cuts.sweep,
-    /** Both also forget the texts that are kept ready, since their documents are about to be removed. */
-    stopProject: (projectId: string) => cuts.stopProject(projectId).finally(contexts.clear),
-    stopAll: () => cuts.stopAll().finally(contexts.clear),
+    /** Both also forget what is kept of the documents, since these are about to be removed. */
+    stopProject: (projectId: string) => cuts.stopProject(projectId).finally(surveys.clear),
+    stopAll: () => cuts.stopAll().finally(surveys.clear),
 
     passages(documentId: string): DocumentPassages {
       const { genre, genreSource, report } = findDocumentOrThrow(documentId);
-      const { chunks, byBlock, bySection, excluded, hidden } = anyContext(documentId);
-      const inReadingOrder = (all: Map<string | null, { id: string }>, locked: Set<string>) =>
-        [...all.values()].map(({ id }) => id).filter((id) => locked.has(id));
+      const { chunks, excluded, hidden } = contextOf(documentId);
       return {
         documentId,
         genre,
         genreSource,
         exclusions: listDocumentExclusions(db(), documentId),
         g10: report?.g10 ?? null,
-        lockedBlocks: inReadingOrder(byBlock, excluded),
-        lockedSections: inReadingOrder(bySection, hidden),
-        passages: chunks.map(({ text, positions, keywords, questions, enrichedBy, ...row }) => ({
+        lockedBlocks: [...excluded],
+        lockedSections: [...hidden],
+        passages: chunks().map(({ text, positions, keywords, questions, enrichedBy, ...row }) => ({
           ...row,
           excluded: row.blockIds.some((id) => excluded.has(id)),
         })),
@@ -151,7 +131,7 @@ export function RetrievalService({ core }: { core: AppCore }) {
       if (ids.length === 0) return { output: emptyRetrievalResult(), stale };
       const anchors = ids.slice(0, RETRIEVAL_MAX_ANCHORS).map((id) => ({ kind: "chunk" as const, id }));
       const request = { projectId, anchors, budgetChars: CONTEXT_BUDGET_CHARS, expand: EXPAND_NONE };
-      const output = retrieveContext(db(), contexts, request)("ai");
+      const output = retrieveContext(db(), contextOf, request)("ai");
       output.droppedCandidates += ids.length - anchors.length;
       return { output, stale };
     },
@@ -159,20 +139,23 @@ export function RetrievalService({ core }: { core: AppCore }) {
     wholeForAssistant(projectId: string, refs: readonly PassageRef[]) {
       const readable = isAiOff(projectId) ? [] : listSearchableDocuments(db(), projectId);
       const named = refs.map(({ id }) => documentIdOf(id));
-      return wholeDocumentsContext(contextsOf(pickWholeDocuments(named, readable)));
+      return wholeDocumentsContext(pickWholeDocuments(named, readable).map((id) => contextOf(id, { whole: true })));
     },
 
     outlineForAi(projectId: string, budget: number) {
       const project = findProject(db(), projectId);
       if (!project || project.aiOff) return "";
-      return documentOutline(listSearchableDocuments(db(), projectId).map(outlineContext), budget);
+      return documentOutline(
+        listSearchableDocuments(db(), projectId).map((id) => contextOf(id)),
+        budget,
+      );
     },
 
     /** Those of the blocks that the AI may not have now: marked, gone, or never of this project. */
     lockedBlocks: (projectId: string, blockIds: readonly string[]) =>
       new Set(
         byDocument(projectId, blockIds, (id) => id).flatMap(({ context, own }) =>
-          own.filter((id) => !context?.byBlock.has(id) || context.excluded.has(id)),
+          own.filter((id) => !context?.byBlock.get(id) || context.excluded.has(id)),
         ),
       ),
   };

@@ -1,56 +1,49 @@
-/** Keeps the documents of the last searches ready, since the next question is mostly about the same ones. */
+/**
+ * The two things that only a walk through a whole document can tell: how far its marks reach, and the paths of an exam's
+ * options. Most documents need neither; of the others the outcome is kept, since a question is searched as it is typed.
+ */
 import type { DatabaseSync } from "node:sqlite";
-import { sum } from "#core/base/lists.ts";
-import { readDocumentChunks } from "#data/documents/chunks.ts";
+import type { DocumentSection } from "#core/documents/reading.ts";
 import { listDocumentExclusions } from "#data/documents/exclusions.ts";
-import { readDocumentReading } from "#data/documents/readings.ts";
-import { findDocument } from "#data/documents/records.ts";
-import { type DocumentContext, documentContextIndex } from "./document-context.ts";
+import { readDocumentStructure } from "#data/documents/reading-rows.ts";
+import type { DocumentRecord } from "#data/documents/records.ts";
+import { sectionChains } from "../structure/exam-roles.ts";
+import { exclusionClosure } from "../structure/exclusion-closure.ts";
 
-/** The text of some twenty long books. */
-const CAPACITY_CHARS = 30_000_000;
-/** That is hundreds of megabytes, which a teacher who has stopped asking gets back. */
-const IDLE_MS = 10 * 60_000;
+export interface DocumentSurvey {
+  /** The locked blocks and the locked sections, in reading order. */
+  excluded: ReadonlySet<string>;
+  hidden: ReadonlySet<string>;
+  examChains?: ReadonlyMap<string | null, DocumentSection[]>;
+}
 
-export function ContextCache(db: () => DatabaseSync) {
-  /** The one that was used last stands last. */
-  const kept = new Map<string, { version: string; chars: number; context: DocumentContext }>();
+const NOTHING_TO_TELL: DocumentSurvey = { excluded: new Set(), hidden: new Set() };
 
-  let idle: NodeJS.Timeout | undefined;
-
-  function makeRoom() {
-    let chars = sum([...kept.values()].map((entry) => entry.chars));
-    for (const [id, entry] of kept) {
-      if (chars <= CAPACITY_CHARS) return;
-      kept.delete(id);
-      chars -= entry.chars;
-    }
-  }
-
+function survey(db: DatabaseSync, { id, genre }: DocumentRecord, exclusions: readonly string[]): DocumentSurvey {
+  const structure = { ...readDocumentStructure(db, id), genre };
+  const locked = exclusionClosure(exclusions, structure);
+  const inOrder = (all: readonly { id: string }[], ids: Set<string>) =>
+    new Set(all.map((piece) => piece.id).filter((each) => ids.has(each)));
   return {
-    /** Null until the document has been cut. The marks are read anew each time: a stale one would leak. */
-    get(documentId: string) {
-      const document = findDocument(db(), documentId);
-      if (!document?.genre) return null;
-      const exclusions = listDocumentExclusions(db(), documentId);
-      const version = `${document.updatedAt} ${exclusions}`;
-      let entry = kept.get(documentId);
-      if (entry?.version !== version) {
-        const { name, genre } = document;
-        const chunks = readDocumentChunks(db(), documentId);
-        const reading = readDocumentReading(db(), documentId)!;
-        const context = documentContextIndex({ ...reading, documentId, name, genre, chunks, exclusions });
-        entry = { version, chars: sum(chunks.map(({ chars }) => chars)), context };
-      }
-      kept.delete(documentId);
-      kept.set(documentId, entry);
-      makeRoom();
-      clearTimeout(idle);
-      idle = setTimeout(() => kept.clear(), IDLE_MS).unref();
-      return entry.context;
+    excluded: inOrder(structure.blocks, locked.blocks),
+    hidden: inOrder(structure.sections, locked.sections),
+    examChains: genre === "exam" ? sectionChains(structure) : undefined,
+  };
+}
+
+export function DocumentSurveys(db: () => DatabaseSync) {
+  const kept = new Map<string, { version: string; survey: DocumentSurvey }>();
+  return {
+    /** The marks are read anew each time: a stale one would leak. */
+    of(document: DocumentRecord) {
+      const exclusions = listDocumentExclusions(db(), document.id);
+      if (exclusions.length === 0 && document.genre !== "exam") return NOTHING_TO_TELL;
+      const version = `${document.updatedAt} ${document.genre} ${exclusions}`;
+      if (kept.get(document.id)?.version !== version)
+        kept.set(document.id, { version, survey: survey(db(), document, exclusions) });
+      return kept.get(document.id)!.survey;
     },
     forget: (documentId: string) => kept.delete(documentId),
     clear: () => kept.clear(),
   };
 }
-export type ContextCache = ReturnType<typeof ContextCache>;

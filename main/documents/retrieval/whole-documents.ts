@@ -13,7 +13,7 @@ export function wholeDocumentsContext(documents: readonly DocumentContext[]) {
   const all = buildRetrievalContext({
     contextOf: (id) => documents.find(({ documentId }) => documentId === id) ?? null,
     labels: [],
-    anchors: documents.flatMap(({ chunks }) => chunks.map(({ id }) => ({ kind: "chunk" as const, id }))),
+    anchors: documents.flatMap(({ chunks }) => chunks().map(({ id }) => ({ kind: "chunk" as const, id }))),
     hits: [],
     budgetChars: Number.POSITIVE_INFINITY,
     maxPassages: DOCUMENT_PASSAGES_MAX,

@@ -11,8 +11,9 @@ export interface DocumentStructure {
   blocks: readonly DocumentBlock[];
   genre: Genre | null;
 }
-export type SectionsById = ReadonlyMap<string | null, DocumentSection>;
-export type BlocksById = ReadonlyMap<string | null, DocumentBlock>;
+type ById<Piece> = { get(id: string | null): Piece | undefined };
+export type SectionsById = ById<DocumentSection>;
+export type BlocksById = ById<DocumentBlock>;
 
 const TITLE_IN_PATH_MAX = 40;
 
