@@ -36,6 +36,16 @@ const OLDEST_VERSION = 131;
 /** With less shared memory than this, pages crash; Chromium can use ordinary files instead. */
 const SHARED_MEMORY_BYTES = 512 * 2 ** 20;
 
+const UNUSED_FEATURES = [
+  "Translate",
+  "MediaRouter",
+  "OptimizationHints",
+  "AutofillServerCommunication",
+  // Every window, a hidden one too, would load the two pop-ups of an address bar: twice the work of all else in it.
+  "WebUIOmniboxPopup",
+  "WebUIOmniboxAimPopup",
+];
+
 const FLAGS = [
   "--remote-debugging-pipe",
   "--no-first-run",
@@ -47,7 +57,7 @@ const FLAGS = [
   "--disable-background-networking",
   "--disable-sync",
   "--disable-breakpad",
-  "--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication",
+  `--disable-features=${UNUSED_FEATURES.join(",")}`,
   // Nothing secret is stored in the profile, and asking for the system's keyring would show a password prompt.
   "--password-store=basic",
   "--use-mock-keychain",
