@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { findBrowser } from "#desktop/find-browser.ts";
@@ -131,6 +132,18 @@ test("a deck page in an endless loop is ended by force and leaves the others alo
   expect(await fine.evaluate("fetch('print.html').then(() => 'read', () => 'refused')")).toBe("refused");
   fine.destroy();
   next.destroy();
+});
+
+test("a deck page whose process dies has hung: it never answers", async () => {
+  const window = await windows.open({ width: 9, height: 9 });
+  const deck = await openDeckCheckWindow(async () => window)();
+  const answered = vi.fn();
+  deck.evaluate("new Promise(() => {})").then(answered, answered);
+  window.crash();
+  expect(await window.ended).toBe("crashed");
+  await setImmediate();
+  expect(answered).not.toHaveBeenCalled();
+  deck.destroy();
 });
 
 test("a deck page cannot leave, not even for an address that needs no request", async () => {

@@ -98,6 +98,22 @@ test("a slide that hangs is ended by force, and one that is checked meanwhile pa
   });
 });
 
+test("checks take turns: neither a failure nor the wait for a slide that hangs is charged to the next", async () => {
+  const opened = Promise.withResolvers<void>();
+  const open = vi.fn(() => shell.openDeckCheckWindow().finally(opened.resolve));
+  open.mockRejectedValueOnce(new Error("no window"));
+  const checker = SlideChecker({ assets: deckAssets, tempDir: testFolder(), open });
+  const [refused, hanging, waiting] = testSlides({}, { js: "for (;;);" }, {}).map((slide) =>
+    checker.checkSlide({ slide, look: null, template: null }),
+  );
+  await expect(refused).rejects.toThrow("no window");
+  await opened.promise;
+  await vi.advanceTimersByTimeAsync(0);
+  expect(open).toHaveBeenCalledTimes(2);
+  vi.advanceTimersByTime(8000);
+  expect([(await hanging!).check.treo, (await waiting!).check.trangThai]).toEqual([true, "dat"]);
+});
+
 test("every layout of the kit holds its demonstration slide, in the large letters too", {
   timeout: 120_000,
 }, async () => {

@@ -1,6 +1,7 @@
 /**
  * Runs a slide once in a hidden window before it is stored, and tells what went wrong there. Each check has a window, a
- * process and a file of its own, so a slide that hangs takes no other with it.
+ * process and a file of its own, so a slide that hangs takes no other with it. Checks take turns: side by side they
+ * would share a weak machine, and a sound 3D slide would use up its time on the others.
  */
 import { DEFAULT_SLIDE_CHECK, SLIDE_CODE_MAX, type Slide, type SlideCheck } from "#core/teach/slide.ts";
 import { withPageFile } from "../../export/page-file.ts";
@@ -10,7 +11,7 @@ import { type DeckAssetSource, deckPage } from "./page.ts";
 import type { DeckDress } from "./page-options.ts";
 import { slideCheckScript } from "./page-scripts.ts";
 
-/** For loading, the slide's script and the measurement together. */
+/** For loading, the slide's script and the measurement together; not for waiting until it is the slide's turn. */
 const HANG_MS = 8000;
 const HUNG = Symbol("hung");
 
@@ -46,22 +47,33 @@ interface CheckerNeeds {
   open: ShellServices["openDeckCheckWindow"];
 }
 
+type CheckRequest = DeckDress & { slide: Slide };
+
 export function SlideChecker({ assets, tempDir, open }: CheckerNeeds) {
+  let lastCheck: Promise<unknown> = Promise.resolve();
+
+  async function check({ slide, ...dress }: CheckRequest): Promise<{ check: SlideCheck; html: string }> {
+    // A slide that once hung gets another chance.
+    const slides = [{ ...slide, kiemTra: DEFAULT_SLIDE_CHECK }];
+    const page = await deckPage(assets, { ...dress, slides, mode: "do", start: 0, watermark: false });
+    const script = slideCheckScript(fontsToProbe(dress.template));
+    const answer = await withPageFile(tempDir, "deck-check-", page, async (file) => ask(await open(), file, script));
+
+    const report = SlideCheckReport.safeParse(answer).data;
+    if (!report) return { check: answer === HUNG ? HUNG_CHECK : UNMEASURED_CHECK, html: slide.html };
+    return {
+      check: normaliseSlideCheck(report),
+      html: report.html.length <= SLIDE_CODE_MAX ? report.html : slide.html,
+    };
+  }
+
   return {
     /** `html` is the slide's own with its editable texts numbered. Throws when there is no page, file or window. */
-    async checkSlide({ slide, ...dress }: DeckDress & { slide: Slide }): Promise<{ check: SlideCheck; html: string }> {
-      // A slide that once hung gets another chance.
-      const slides = [{ ...slide, kiemTra: DEFAULT_SLIDE_CHECK }];
-      const page = await deckPage(assets, { ...dress, slides, mode: "do", start: 0, watermark: false });
-      const script = slideCheckScript(fontsToProbe(dress.template));
-      const answer = await withPageFile(tempDir, "deck-check-", page, async (file) => ask(await open(), file, script));
-
-      const report = SlideCheckReport.safeParse(answer).data;
-      if (!report) return { check: answer === HUNG ? HUNG_CHECK : UNMEASURED_CHECK, html: slide.html };
-      return {
-        check: normaliseSlideCheck(report),
-        html: report.html.length <= SLIDE_CODE_MAX ? report.html : slide.html,
-      };
+    checkSlide(request: CheckRequest) {
+      const result = lastCheck.then(() => check(request));
+      // A failure is its own caller's, not the next one's.
+      lastCheck = result.catch(() => {});
+      return result;
     },
   };
 }

@@ -42,6 +42,8 @@ export const errorsOf = (id: string) => [id, NO_SLIDE].flatMap((key) => [...(lis
 
 /** Charges what nobody caught to the slide whose script is loading, else to the one that is shown. */
 export function reportUncaught(slides: { loading(): string | undefined; shown(): string | undefined }) {
+  // Nobody reads the console, and a loop of failures that were all told to it would flood the browser.
+  for (const type of ["error", "unhandledrejection"]) window.addEventListener(type, (event) => event.preventDefault());
   window.addEventListener("error", ({ error, message }) => {
     // A picture that failed to load tells neither.
     if (!error && !message) return;
