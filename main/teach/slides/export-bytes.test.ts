@@ -30,6 +30,7 @@ test("a PDF has a page for each slide and one for each quiz's answers, or the ex
 
 test("texts become boxes and leave the picture; formulas stay in it", async () => {
   const texts = `<p class="lx-nhan">mục tiêu</p><p data-buoc="1"> 5 cm<sup>2</sup> <b>đậm</b><br> hai <br></p><p hidden>ẩn</p>
+    <div style="opacity:0"><p>đáp án</p></div>
     <button class="lx-nut" style="background:none;color:color-mix(in srgb, red 50%, blue)">Chạy</button>`;
   const bytes = await exported("pptx", [{ html: texts }, { html: String.raw`<p>có \(x^2\)</p>` }]);
   const parts = packageParts(bytes);

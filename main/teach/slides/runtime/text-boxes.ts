@@ -116,7 +116,8 @@ function widened(element: Element, align: SlideTextBox["align"], isOneLine: bool
 function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
   const style = getComputedStyle(element);
   const isPainted = style.backgroundClip.includes("text");
-  if (element.querySelector(FORMULAS) || isPainted || style.visibility === "hidden") return undefined;
+  const isShown = element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
+  if (element.querySelector(FORMULAS) || isPainted || !isShown) return undefined;
   const { runs, firstLine } = readText(element);
   if (!firstLine) return undefined;
 
