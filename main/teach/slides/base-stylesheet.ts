@@ -24,6 +24,7 @@ html.lx-mode-chieu, .lx-mode-chieu body { background: #000 }
   h2 { font-size: 52px }
   h3 { font-size: 30px }
   p { margin: 0 }
+  p, li { text-wrap-style: pretty }
   button { font-family: inherit }
 }
 /* A formula is broken only when it is longer than a line. */

@@ -110,6 +110,11 @@ const CONTROLS = `
 }
 .lx-thanh-keo { width: 100%; margin: 0; zoom: 1.75; accent-color: var(--lx-nhan); cursor: pointer }
 .lx-cau { display: flex; flex-direction: column; gap: 24px }
+/* A question that has the body to itself fills it from the top, so its options stay put when the explanation comes. */
+.lx-than > .lx-cau:only-child {
+  flex: 1; min-height: 0;
+  > .lx-lua-chon { flex: 0 1 360px; grid-auto-rows: 1fr }
+}
 /* Two questions side by side begin their options on one line. */
 .lx-luoi-2 > .lx-cau:not(:has(> :nth-child(4))) { display: grid; grid-row: span 3; grid-template: subgrid / 100% }
 .lx-lua-chon { display: grid; grid-template-columns: repeat(2, minmax(0, 1fr)); gap: 20px; font-size: var(--lx-co-4) }
@@ -129,6 +134,12 @@ ${[1, 2, 3, 4, 5].map((step) => `.lx-co-${step} { font-size: var(--lx-co-${step}
 .lx-co-1, .lx-co-2 { line-height: 1.2 }
 .lx-co-3 { line-height: 1.3 }
 p.lx-co-1 { font-family: var(--lx-phong-tieu-de); font-weight: 700 }`;
+
+/** What is filled with the second background would vanish on it, and takes the first. */
+const ON_SECOND_BACKGROUND = `
+.lx-the { background: var(--lx-the-tren-nen2) }
+.lx-lua-chon [data-lx-chon] { --lx-the-nen: var(--lx-nen) }
+[data-lx-giai], .lx-bang tbody tr:nth-child(even) td { background: var(--lx-nen) }`;
 
 /** A template's background may be dark, while cards and table rows keep the palette's light ones. */
 const ON_TEMPLATE = `
@@ -163,6 +174,7 @@ function backgroundContrastCss(role: "dam" | "nhan") {
 /** The kit's classes weigh no more than those of a look's own stylesheet, which comes later and so may change them. */
 export const themeStylesheet = [
   `:where(.lx-k2) {${SLIDE}${LAYOUT}${BLOCKS}${CONTROLS}${SIZES}\n}`,
+  `:where(.lx-k2:not(.lx-mau) [data-nen="sang2"]) {${ON_SECOND_BACKGROUND}\n}`,
   `:where(.lx-k2.lx-mau) {${ON_TEMPLATE}\n}`,
   BACKGROUNDS,
   backgroundContrastCss("dam"),

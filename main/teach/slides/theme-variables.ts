@@ -58,6 +58,7 @@ export function themeVariablesCss(
     "so-tren-dam": contrastRatio(mau.nhan, mau.dam) < MIN_LARGE_TEXT_RATIO ? onDark : undefined,
     bo: `${bo}px`,
     ...Object.fromEntries(Object.entries(CARD_STYLES[the]).map(([part, value]) => [`the-${part}`, value])),
+    "the-tren-nen2": the === "vien" ? "transparent" : "var(--lx-nen)",
     ...Object.fromEntries(TEXT_SIZES[scale].map((size, index) => [`co-${index + 1}`, `${size}px`])),
     "co-so": `${BIG_NUMBER_SIZES[scale]}px`,
     "chu-tren-mau": template ? readableTextOnTemplate(template) : undefined,

@@ -46,16 +46,16 @@ export const questionsNamedIn = (text: string): QuizQuestion[] =>
     level: level!.toLowerCase() as Level,
   }));
 
-function questionHtml({ number, level }: QuizQuestion) {
+function questionHtml({ number, level }: QuizQuestion, isAlone: boolean) {
   const { stem, options, why } = WORDINGS[level](number + 1);
   const buttons = [..."ABCD"].map((letter, place) => {
     const option = (place + number) % 4;
     return `<button data-lx-chon${option === 0 ? " data-dung" : ""}><b>${letter}.</b> ${tex(options[option]!)}</button>`;
   });
-  return `<div class="lx-cau" data-lx-cau data-muc="${level}"><h3>Câu ${number}. ${stem}</h3><div class="lx-lua-chon">${buttons.join("")}</div><p data-lx-giai>${why}</p></div>`;
+  return `<div class="lx-cau" data-lx-cau data-muc="${level}"><h3>Câu ${number}. ${stem}</h3><div class="lx-lua-chon${isAlone ? " lx-co-3" : ""}">${buttons.join("")}</div><p data-lx-giai>${why}</p></div>`;
 }
 
 export function quizHtml(questions: QuizQuestion[]) {
-  const html = questions.map(questionHtml).join("");
+  const html = questions.map((question) => questionHtml(question, questions.length === 1)).join("");
   return questions.length > 1 ? `<div class="lx-luoi-2" style="gap:24px 64px">${html}</div>` : html;
 }
