@@ -4,7 +4,7 @@ export default defineConfig({
   test: {
     include: ["**/*.test.ts", "**/*.test.tsx"],
     exclude: ["**/node_modules/**", "dist/**"],
-    setupFiles: ["renderer/testing/patience.ts"],
+    setupFiles: ["renderer/testing/setup.ts"],
     testTimeout: 30_000,
     hookTimeout: 60_000,
     // Whatever is tested, no real service hears of it.

@@ -7,12 +7,16 @@ import { SlideId } from "./slide.ts";
 /** The longest markup of a text that is edited in place. */
 export const INLINE_TEXT_MAX = 4000;
 
+const SlideText = { id: SlideId, t: Count, html: Utf16Text(0, INLINE_TEXT_MAX) };
+
 /** Slides and the text elements of a slide are counted from 0. */
 export const DeckFrameMessage = z.discriminatedUnion("lx", [
   /** Slide `n` is shown now. */
   z.strictObject({ lx: z.literal("slide"), n: Count }),
   /** The teacher changed the text element `t` of a slide in place. */
-  z.strictObject({ lx: z.literal("text"), id: SlideId, t: Count, html: Utf16Text(0, INLINE_TEXT_MAX) }),
+  z.strictObject({ lx: z.literal("text"), ...SlideText }),
+  /** The text element `t` reads so now, while it is still being edited. */
+  z.strictObject({ lx: z.literal("dang-go"), ...SlideText }),
   /** The presenter asked to leave the show at slide `n`. */
   z.strictObject({ lx: z.literal("exit"), n: Count }),
   /** A script failed, on the slide `id` or on none that can be named. */

@@ -1,5 +1,7 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { CommandReply, IpcErrorCode } from "#core/base/errors.ts";
+import { UnsavedCopy } from "../shell/unsaved-work.ts";
 import { errorMessage } from "../texts/error-messages.ts";
 import { SetupAutosave, setupAutosaveDelay } from "./setup-autosave.ts";
 
@@ -8,17 +10,21 @@ afterEach(() => vi.useRealTimers());
 
 const view = (revision: number, setup: string, id = "v1") => ({ version: { id, revision }, model: { setup } });
 
-function open() {
+function open(first = view(1, "")) {
   const sent: [string, number][] = [];
   const waiting: ((reply: CommandReply<ReturnType<typeof view>>) => void)[] = [];
   const onReload = vi.fn();
-  const autosave = SetupAutosave(view(1, ""), {
-    onReload,
-    save(setup, { revision }) {
-      sent.push([setup, revision]);
-      return new Promise((resolve) => waiting.push(resolve));
+  const autosave = SetupAutosave(
+    first,
+    {
+      onReload,
+      save(setup, { revision }) {
+        sent.push([setup, revision]);
+        return new Promise((resolve) => waiting.push(resolve));
+      },
     },
-  });
+    UnsavedCopy({ id: "a", projectId: "p" }, "setup"),
+  );
   function answer(outcome: number | IpcErrorCode) {
     waiting.shift()!(
       typeof outcome === "number" ? { ok: true, data: view(outcome, "") } : { ok: false, code: outcome },
@@ -88,4 +94,22 @@ test("another refusal keeps the change for the next flush, and tries nothing by 
     ["a", 1],
   ]);
   expect(autosave.shown().error).toBeNull();
+});
+
+test.each([
+  ["the save in flight was lost", view(1, ""), [["Hàm", 1]]],
+  ["the save in flight was stored", view(2, "Hà"), [["Hàm", 2]]],
+  ["all was stored", view(3, "Hàm"), []],
+  ["another version has come", view(1, "", "v2"), []],
+])("after a window has closed on a change, when %s", async (_, stored, saves) => {
+  const closed = open().autosave;
+  closed.change("Hà");
+  await pause();
+  closed.change("Hàm");
+
+  const { autosave, sent, answer } = open(stored);
+  autosave.resume();
+  expect(sent).toEqual(saves);
+  if (sent.length > 0) await answer(4);
+  expect(localStorage).toHaveLength(0);
 });

@@ -4,7 +4,10 @@
  */
 
 import { useEffect, useState, useSyncExternalStore } from "react";
+import { sameData } from "#core/artifact/fingerprint.ts";
+import type { ArtifactHead, ShownVersion } from "#core/artifact/view.ts";
 import type { CommandReply } from "#core/base/errors.ts";
+import { UnsavedCopy } from "../shell/unsaved-work.ts";
 import type { ErrorText } from "../shell/use-command-action.ts";
 import { errorMessage } from "../texts/error-messages.ts";
 
@@ -14,6 +17,7 @@ export const setupAutosaveDelay = 800;
 export type SaveBase = { versionId: string; revision: number };
 type Version = { id: string; revision: number };
 type Stored<Setup> = { version: Version; model: { setup: Setup } };
+type SetupCopy<Setup> = UnsavedCopy<{ versionId: string; setup: Setup }>;
 
 export type AutosaveOptions<Setup> = {
   save: (setup: Setup, base: SaveBase) => Promise<CommandReply<{ version: Version }>>;
@@ -26,6 +30,7 @@ const baseOf = ({ id, revision }: Version): SaveBase => ({ versionId: id, revisi
 export function SetupAutosave<Setup>(
   first: Stored<Setup>,
   { save, onReload, errorText = errorMessage }: AutosaveOptions<Setup>,
+  copy: SetupCopy<Setup>,
 ) {
   let shown = { setup: first.model.setup, pending: false, error: null as string | null };
   let base = baseOf(first.version);
@@ -42,6 +47,8 @@ export function SetupAutosave<Setup>(
     for (const listener of listeners) listener();
   }
 
+  const copyUnsaved = () => copy.write(dirty ? { versionId: base.versionId, setup: shown.setup } : null);
+
   async function send() {
     dirty = false;
     const reply = await save(shown.setup, base);
@@ -52,12 +59,13 @@ export function SetupAutosave<Setup>(
       stale = true;
       onReload();
     } else dirty = true;
+    copyUnsaved();
     show({ error: reply.ok ? null : errorText(reply.code, reply) });
     return reply.ok;
   }
 
   /** Sends what is pending now. Answers the version that holds it, or null when its save was refused. */
-  async function flushSetupSave(): Promise<SaveBase | null> {
+  async function flushSetupAutosave(): Promise<SaveBase | null> {
     clearTimeout(timer);
     let saved = true;
     while (inFlight) saved = await inFlight;
@@ -71,17 +79,26 @@ export function SetupAutosave<Setup>(
   function scheduleSetupSave(setup: Setup) {
     dirty = true;
     clearTimeout(timer);
-    timer = setTimeout(flushSetupSave, setupAutosaveDelay);
+    timer = setTimeout(flushSetupAutosave, setupAutosaveDelay);
     show({ setup });
+    copyUnsaved();
   }
 
   return {
     change: scheduleSetupSave,
-    flush: flushSetupSave,
+    flush: flushSetupAutosave,
     /** Saves the setup as it is; of an approved version, that makes a new draft. */
     saveAsDraft() {
       if (!inFlight) scheduleSetupSave(shown.setup);
-      return flushSetupSave();
+      return flushSetupAutosave();
+    },
+    /** Saves what a closed window left unsaved of this version. */
+    resume() {
+      const left = copy.read();
+      if (!left || shown.pending) return;
+      if (left.versionId !== base.versionId || sameData(left.setup, shown.setup)) return copy.write(null);
+      scheduleSetupSave(left.setup);
+      flushSetupAutosave();
     },
     /** Takes in a view that the screen has read. */
     follow({ version, model }: Stored<Setup>) {
@@ -104,9 +121,16 @@ export function SetupAutosave<Setup>(
 }
 
 /** For one artifact: the options of the first drawing hold for the form's whole life. Leaving it saves what is pending. */
-export function useSetupAutosave<Setup>(view: Stored<Setup>, options: AutosaveOptions<Setup>) {
-  const [autosave] = useState(() => SetupAutosave(view, options));
+export function useSetupAutosave<Setup>(
+  view: Stored<Setup> & { artifact: ArtifactHead; version: ShownVersion; readOnly: boolean },
+  options: AutosaveOptions<Setup>,
+) {
+  const [autosave] = useState(() => SetupAutosave(view, options, UnsavedCopy(view.artifact, "setup")));
   useEffect(() => autosave.follow(view), [autosave, view]);
+  const isWritable = !view.readOnly && view.version.status === "draft";
+  useEffect(() => {
+    if (isWritable) autosave.resume();
+  }, [autosave, isWritable]);
   useEffect(() => {
     addEventListener("pagehide", autosave.flush);
     return () => {

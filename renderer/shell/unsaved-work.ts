@@ -1,7 +1,27 @@
-/** Copies of unsaved work lie in the window's storage, outside the store, under keys that begin alike. */
-export const UNSAVED_WORK_PREFIX = "lessora.unsaved.";
+/**
+ * A window may close, crash or be ended with the program at any key, and no save can be waited for then. So what the
+ * teacher has typed is copied into the window's own storage at once, until the store has it or it is discarded.
+ */
+const PREFIX = "lessora.unsaved.";
 
-/** For a sign-out, which leaves nothing of the teacher's work on the machine. */
-export function forgetAllUnsavedWork() {
-  for (const key of Object.keys(localStorage)) if (key.startsWith(UNSAVED_WORK_PREFIX)) localStorage.removeItem(key);
+/** The copy of one part of an artifact. Null stands for nothing unsaved. */
+export function UnsavedCopy<Work>({ id, projectId }: { id: string; projectId: string }, part: string) {
+  const key = `${PREFIX}${projectId}.${id}.${part}`;
+  return {
+    read: (): Work | null => JSON.parse(localStorage.getItem(key) ?? "null"),
+    write(work: Work | null) {
+      try {
+        if (work === null) localStorage.removeItem(key);
+        else localStorage.setItem(key, JSON.stringify(work));
+      } catch {
+        // A full storage costs the copy, and must not cost the editor.
+      }
+    },
+  };
+}
+export type UnsavedCopy<Work> = ReturnType<typeof UnsavedCopy<Work>>;
+
+/** Of a project that is deleted; without one, for a sign-out, of all. */
+export function forgetUnsavedWork(projectId = "") {
+  for (const key of Object.keys(localStorage)) if (key.startsWith(PREFIX + projectId)) localStorage.removeItem(key);
 }

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { ProjectImpact, ProjectRow } from "#core/app/project.ts";
 import { ConfirmDialog } from "../../kit/ConfirmDialog.tsx";
 import { callCommand } from "../../shell/bridge.ts";
+import { forgetUnsavedWork } from "../../shell/unsaved-work.ts";
 import { appMessages } from "../../texts/app-messages.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 
@@ -24,7 +25,10 @@ export function DeleteProjectDialog({
     setError(null);
     // The name that the teacher sees here: a project that changed meanwhile is not deleted.
     const reply = await callCommand("deleteProject", { id, confirmName: name });
-    if (reply.ok) return onDeleted();
+    if (reply.ok) {
+      forgetUnsavedWork(id);
+      return onDeleted();
+    }
     setBusy(false);
     setError(errorMessage(reply.code, reply));
   }

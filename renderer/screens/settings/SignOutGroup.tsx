@@ -6,7 +6,7 @@ import { Button } from "../../kit/Button.tsx";
 import { Input } from "../../kit/Input.tsx";
 import { SettingsGroup, SettingsRow } from "../../kit/Settings.tsx";
 import { callCommand } from "../../shell/bridge.ts";
-import { forgetAllUnsavedWork } from "../../shell/unsaved-work.ts";
+import { forgetUnsavedWork } from "../../shell/unsaved-work.ts";
 import { appMessages } from "../../texts/app-messages.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 
@@ -30,7 +30,7 @@ export function SignOutGroup({
     const reply = await callCommand("signOut", { confirmation: typed });
     setRunning(false);
     if (!reply.ok) return report(errorMessage(reply.code, reply));
-    forgetAllUnsavedWork();
+    forgetUnsavedWork();
     setTyped("");
     renewAssistant();
     onSignedOut();

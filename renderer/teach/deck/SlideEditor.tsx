@@ -63,7 +63,11 @@ function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened 
 
   function receive(message: DeckFrameMessage) {
     if (message.lx === "text") edits.applySlideTextEdit(message);
-    if (message.lx === "dang-sua") setFrameEditing(message.on);
+    if (message.lx === "dang-go") edits.noteTyping(message);
+    if (message.lx === "dang-sua") {
+      setFrameEditing(message.on);
+      edits.noteTyping(null);
+    }
     if (message.lx === "qua-dai") edits.tellTooLong();
   }
 
@@ -136,6 +140,7 @@ function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened 
           onSlide={pick}
           onMessage={receive}
           onLeft={() => {
+            edits.saveTyping();
             setFrameEditing(false);
             reload();
           }}

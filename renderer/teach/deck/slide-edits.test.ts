@@ -99,3 +99,22 @@ test("a waiting proposal locks the texts; kept, it is undone like an edit", asyn
   await edits.undoSlideEdit();
   expect(texts()).toEqual(["Ý 1", "Ý 2", "Ý 3"]);
 });
+
+test.each([
+  ["nothing was stored", "Ý 1", ["ab", "c", "Ý 3"]],
+  ["the first save was stored", "a", ["ab", "c", "Ý 3"]],
+  ["the text has become another", "khác", ["khác", "c", "Ý 3"]],
+])("a window closes on two queued edits and one that goes on, and %s", async (_, stored, expected) => {
+  const deck = fakeDeck();
+  installFakeBridge({ saveDeckSlide: () => new Promise(() => {}) });
+  const closed = SlideEdits(deck, () => {});
+  for (const html of ["a", "ab"]) closed.applySlideTextEdit({ id: "s0001", t: 0, html });
+  closed.noteTyping({ id: "s0002", t: 0, html: "c" });
+  await Promise.resolve();
+
+  const { slides } = deck.model;
+  const { edits, texts } = open(revised(deck, { slides: slides.with(0, replaceSlideText(slides[0]!, 0, stored)) }));
+  edits.resume();
+  await expect.poll(texts).toEqual(expected);
+  await expect.poll(() => localStorage.length).toBe(0);
+});

@@ -10,15 +10,20 @@ import type { Slide } from "#core/teach/slide.ts";
 import type { DeckView } from "#core/teach/view.ts";
 import { isJobRunning } from "../../screens/jobs/job-status.ts";
 import { callCommand } from "../../shell/bridge.ts";
+import { UnsavedCopy } from "../../shell/unsaved-work.ts";
 import { teachErrorText } from "../../texts/error-messages.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
-import { replaceSlideText } from "./slide-text.ts";
+import { readSlideText, replaceSlideText } from "./slide-text.ts";
 
 const UNDO_DEPTH = 30;
 
 /** How to take one change back. Slides are counted from 0. */
 type UndoEntry =
   { kind: "slide"; index: number; before: Slide } | { kind: "bo"; before: Pick<DeckModel, "giaoDien" | "slides"> };
+
+/** The text `t` of the slide `id` is to read `html`. */
+type TextEdit = { id: string; t: number; html: string };
+type UnsavedText = { edit: TextEdit; editOf: string | undefined };
 
 type Save = (base: { artifactId: string; versionId: string; revision: number }) => Promise<CommandReply<DeckView>>;
 
@@ -83,16 +88,62 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
     };
   }
 
+  const copy = UnsavedCopy<UnsavedText[]>(first.artifact, "slides");
+  /** The edits whose saves have not ended, in their order. */
+  const queued = new Set<UnsavedText>();
+  /** The edit that goes on in the frame. */
+  let typing: UnsavedText | null = null;
+
+  function copyUnsaved() {
+    const texts = typing ? [...queued, typing] : [...queued];
+    copy.write(texts.length > 0 ? texts : null);
+  }
+
+  function textBefore({ id, t }: TextEdit) {
+    const slide = currentSlides().find((slide) => slide.id === id);
+    return slide && readSlideText(slide, t);
+  }
+
+  function noteTyping(edit: TextEdit | null) {
+    if (!edit && !typing) return;
+    typing = edit && isEditable(view) ? { edit, editOf: textBefore(edit) } : null;
+    copyUnsaved();
+  }
+
+  function applySlideTextEdit(edit: TextEdit) {
+    const slides = currentSlides();
+    const index = slides.findIndex((slide) => slide.id === edit.id);
+    const before = slides[index];
+    if (!before || !isEditable(view)) return;
+    const next = replaceSlideText(before, edit.t, edit.html);
+    if (next === before) return;
+
+    const unsaved = { edit, editOf: textBefore(edit) };
+    queued.add(unsaved);
+    copyUnsaved();
+    localSlides = slides.with(index, next);
+    const onFailure = pushUndo({ kind: "slide", index, before });
+    return queueSlideSave(saveSlide(index, next), { onFailure }).finally(() => {
+      queued.delete(unsaved);
+      copyUnsaved();
+    });
+  }
+
   return {
-    applySlideTextEdit({ id, t, html }: { id: string; t: number; html: string }) {
-      const slides = currentSlides();
-      const index = slides.findIndex((slide) => slide.id === id);
-      const before = slides[index];
-      if (!before || !isEditable(view)) return;
-      const next = replaceSlideText(before, t, html);
-      if (next === before) return;
-      localSlides = slides.with(index, next);
-      return queueSlideSave(saveSlide(index, next), { onFailure: pushUndo({ kind: "slide", index, before }) });
+    applySlideTextEdit,
+    /** Null when the edit in the frame has ended. */
+    noteTyping,
+
+    /** For a frame that is gone, and cannot end its edit. */
+    saveTyping() {
+      if (typing) applySlideTextEdit(typing.edit);
+      noteTyping(null);
+    },
+
+    /** Saves what a closed window left unsaved, where the text is still the one that was edited. */
+    resume() {
+      for (const { edit, editOf } of copy.read() ?? []) if (textBefore(edit) === editOf) applySlideTextEdit(edit);
+      copyUnsaved();
     },
 
     undoSlideEdit() {
@@ -145,6 +196,9 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
   };
 }
 
+/** The decks that this window has edited. What is unsaved of them is its own, and on its way to the store. */
+const resumedDecks = new Set<string>();
+
 export function useSlideEdits(view: DeckView, onForked: () => void) {
   // Saves may end after the editor has gone, and must then move no screen.
   const forked = useRef<(() => void) | null>(null);
@@ -156,5 +210,11 @@ export function useSlideEdits(view: DeckView, onForked: () => void) {
   });
   const [edits] = useState(() => SlideEdits(view, () => forked.current?.()));
   useEffect(() => edits.follow(view), [edits, view]);
+  useEffect(() => {
+    if (!isEditable(view) || resumedDecks.has(view.artifact.id)) return;
+    resumedDecks.add(view.artifact.id);
+    edits.resume();
+  }, [edits, view]);
+  useEffect(() => edits.saveTyping, [edits]);
   return { edits, ...useSyncExternalStore(edits.subscribe, edits.shown) };
 }

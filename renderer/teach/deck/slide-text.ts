@@ -22,10 +22,14 @@ function copySafeInline(source: Node, target: Element, document: Document) {
   }
 }
 
+const textElement = (body: Element, t: number) => body.querySelector(`[data-lx-t="${t}"]`);
+
+export const readSlideText = (slide: Slide, t: number) => textElement(parseBody(slide.html), t)?.innerHTML;
+
 /** Answers the slide itself when it has no text `t`, or when nothing that is kept has changed. */
 export function replaceSlideText(slide: Slide, t: number, html: string): Slide {
   const body = parseBody(slide.html);
-  const element = body.querySelector(`[data-lx-t="${t}"]`);
+  const element = textElement(body, t);
   if (!element) return slide;
   const before = body.innerHTML;
   element.replaceChildren();

@@ -1,27 +1,20 @@
-/**
- * Edits of a lesson plan are stored when the teacher says so, but a window may close or crash before that. Until they
- * are saved or discarded, a copy waits in the window's own storage for the plan to be opened again.
- */
+/** Edits of a lesson plan are stored when the teacher says so. Until then, a copy waits for the plan to be opened again. */
 import { lessonBodyFingerprint } from "#core/teach/lesson-body.ts";
 import type { LessonBody } from "#core/teach/lesson-model.ts";
-import { UNSAVED_WORK_PREFIX } from "../../shell/unsaved-work.ts";
+import type { LessonView } from "#core/teach/view.ts";
+import { UnsavedCopy } from "../../shell/unsaved-work.ts";
+import type { PlanDraft } from "./plan-draft.ts";
+import { trimLessonLists } from "./plan-fields.ts";
 
-const keyOf = (artifactId: string) => `${UNSAVED_WORK_PREFIX}${artifactId}`;
+export const planCopy = ({ artifact }: LessonView) =>
+  UnsavedCopy<{ editOf: string[]; body: LessonBody }>(artifact, "plan");
 
-export function keepUnsavedPlan(artifactId: string, stored: LessonBody, body: LessonBody) {
-  try {
-    localStorage.setItem(keyOf(artifactId), JSON.stringify({ editOf: lessonBodyFingerprint(stored), body }));
-  } catch {
-    // A full storage costs the copy, and must not cost the editor.
-  }
-}
+/** The texts that the store may hold if the window closes now: nobody would hear how a save in flight has ended. */
+export const possiblyStored = ({ baseline, sent }: Pick<PlanDraft, "baseline" | "sent">) =>
+  [baseline, sent && trimLessonLists(sent)].filter((body) => body !== null).map(lessonBodyFingerprint);
 
 /** Only edits that began from this very text are given back. */
-export function unsavedPlan(artifactId: string, stored: LessonBody) {
-  const kept: { editOf: string; body: LessonBody } | null = JSON.parse(
-    localStorage.getItem(keyOf(artifactId)) ?? "null",
-  );
-  return kept?.editOf === lessonBodyFingerprint(stored) ? kept.body : undefined;
+export function unsavedPlan(view: LessonView, stored: LessonBody) {
+  const kept = view.version.current ? planCopy(view).read() : null;
+  return kept?.editOf.includes(lessonBodyFingerprint(stored)) ? kept.body : undefined;
 }
-
-export const forgetUnsavedPlan = (artifactId: string) => localStorage.removeItem(keyOf(artifactId));

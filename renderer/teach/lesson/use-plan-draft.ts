@@ -7,17 +7,18 @@ import { useCommandAction } from "../../shell/use-command-action.ts";
 import { teachErrorText } from "../../texts/error-messages.ts";
 import { isDirty, isUnread, openPlanDraft, planDraftReducer } from "./plan-draft.ts";
 import { countFigures, trimLessonLists } from "./plan-fields.ts";
-import { forgetUnsavedPlan, keepUnsavedPlan, unsavedPlan } from "./unsaved-plan.ts";
+import { planCopy, possiblyStored, unsavedPlan } from "./unsaved-plan.ts";
 
-/** Milliseconds without a key, after which the work that need not follow every key is done. */
+/** Milliseconds without a key, after which the preview follows. */
 const TYPING_PAUSE = 300;
 
-export function usePlanDraft({ artifact, version }: LessonView, stored: LessonBody, onReload: () => void) {
+export function usePlanDraft(view: LessonView, stored: LessonBody, onReload: () => void) {
+  const { artifact, version } = view;
   const [draft, dispatch] = useReducer(planDraftReducer, null, () =>
-    openPlanDraft({ version, body: stored }, version.current ? unsavedPlan(artifact.id, stored) : stored),
+    openPlanDraft({ version, body: stored }, unsavedPlan(view, stored)),
   );
   if (isUnread(draft, version)) dispatch({ type: "read", version, body: stored });
-  const { body, baseline, base } = draft;
+  const { body, baseline, base, sent } = draft;
   const dirty = useMemo(() => isDirty(draft), [draft]);
   const { busy, error, run } = useCommandAction(teachErrorText);
 
@@ -33,27 +34,19 @@ export function usePlanDraft({ artifact, version }: LessonView, stored: LessonBo
     onReload();
   }
 
-  const [settled, setSettled] = useState(body);
-  const keep = useEffectEvent(() => {
-    if (dirty && baseline) keepUnsavedPlan(artifact.id, baseline, body);
+  const editOf = useMemo(() => possiblyStored({ baseline, sent }), [baseline, sent]);
+  const copy = useEffectEvent((editOf: string[], body: LessonBody) => {
+    // During a save, a text that was changed back to the stored one is unsaved too.
+    if (dirty || sent) planCopy(view).write({ editOf, body });
+    else if (version.current) planCopy(view).write(null);
   });
+  useEffect(() => copy(editOf, body), [editOf, body]);
+
+  const [settled, setSettled] = useState(body);
   useEffect(() => {
-    function settle() {
-      keep();
-      setSettled(body);
-    }
-    const timer = setTimeout(settle, TYPING_PAUSE);
-    addEventListener("pagehide", settle);
-    return () => {
-      clearTimeout(timer);
-      removeEventListener("pagehide", settle);
-    };
+    const timer = setTimeout(() => setSettled(body), TYPING_PAUSE);
+    return () => clearTimeout(timer);
   }, [body]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a save gives the edits that are left a new starting point
-  useEffect(() => {
-    if (dirty) keep();
-    else if (version.current) forgetUnsavedPlan(artifact.id);
-  }, [dirty, baseline]);
 
   return {
     body,

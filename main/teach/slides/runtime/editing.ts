@@ -58,6 +58,14 @@ function end(how: "commit" | "cancel") {
   post({ lx: "dang-sua", on: false });
 }
 
+/** When the window closes, an edit that ends with it is heard by nobody. */
+function reportTyping() {
+  const id = edit?.element.closest(".lx-slide")?.id;
+  if (!edit || !id) return;
+  const html = editableHtml(edit.element);
+  if (html.length <= INLINE_TEXT_MAX) post({ lx: "dang-go", id, t: Number(edit.element.dataset.lxT), html });
+}
+
 /** The browser's own command, because the teacher's undo knows of no other way to insert. */
 const insertText = (text: string) => document.execCommand("insertText", false, text);
 
@@ -109,4 +117,5 @@ export function obeyHost(stage: Stage) {
   document.addEventListener("focusout", ({ target }) => target === edit?.element && end("commit"));
   document.addEventListener("keydown", onKeyDown, { capture: true });
   document.addEventListener("paste", onPaste);
+  document.addEventListener("input", reportTyping);
 }

@@ -49,11 +49,12 @@ async function openDeck(mode: "sua" | "chieu", ...slides: Partial<Slide>[]) {
       await page.evaluate((data) => frames[0]!.postMessage(data, "*"), message);
       await frame.evaluate("taken");
     },
-    /** What the frame has posted since this was last asked. */
+    /** What the frame has posted since this was last asked, apart from its reports of single keys. */
     async heard() {
       await frame.evaluate("parent.postMessage('end', '*')");
       await page.waitForFunction("heard.includes('end')");
-      return DeckFrameMessage.array().parse(await page.evaluate("heard.splice(0).slice(0, -1)"));
+      const messages = DeckFrameMessage.array().parse(await page.evaluate("heard.splice(0).slice(0, -1)"));
+      return messages.filter(({ lx }) => lx !== "dang-go");
     },
     classes: (selector: string) => frame.$$eval(selector, (found) => found.map(({ className }) => className)),
   };
@@ -174,4 +175,9 @@ test("texts are edited in place, and come back with their formulas as TeX", asyn
   await page.keyboard.type(" và B");
   await deck.send({ lx: "sua", on: false });
   expect([await deck.heard(), await deck.classes("button")]).toEqual([edited(2, "A và B"), [""]]);
+});
+
+test("a text that was emptied keeps its number, and so do those after it", async () => {
+  const { frame } = await openDeck("sua", { html: '<p data-lx-t="0"><br></p><p></p><p data-lx-t="1">b</p>' });
+  expect(await frame.$$eval("p", (all) => all.map(({ dataset }) => dataset.lxT ?? ""))).toEqual(["0", "", "1"]);
 });

@@ -29,16 +29,18 @@ export function cleanFragment(html: string, { keepForbidden }: { keepForbidden: 
 function textLeaves(parent: Element): Element[] {
   return [...parent.children].flatMap((element) => {
     if (element.matches(NOT_EDITABLE)) return [];
-    const isLeaf =
-      element.textContent.trim() && [...element.children].every((child) => INLINE_TAGS.has(child.localName));
+    // A text that the teacher has emptied keeps its number: the page being edited goes on counting with it.
+    const isText = element.textContent.trim() || element.hasAttribute("data-lx-t");
+    const isLeaf = isText && [...element.children].every((child) => INLINE_TAGS.has(child.localName));
     return isLeaf ? [element] : textLeaves(element);
   });
 }
 
 /** Numbers the texts that a teacher may edit. The stored slide keeps the numbers, and so the host finds the same text. */
 export function markTexts(section: Element) {
+  const leaves = textLeaves(section);
   for (const marked of all(section, "[data-lx-t]")) marked.removeAttribute("data-lx-t");
-  for (const [number, leaf] of textLeaves(section).entries()) leaf.setAttribute("data-lx-t", String(number));
+  for (const [number, leaf] of leaves.entries()) leaf.setAttribute("data-lx-t", String(number));
 }
 
 /** The content of an element as it is stored: formulas as their TeX, and without what the page builder added. */
