@@ -83,11 +83,12 @@ export function NewTeachDialog({
     return choice.isProjectNameValid ? { projectId: null, projectName: choice.projectName.trim() } : undefined;
   }
 
-  function topicWork(): NewWork | null {
+  /** Null while the choice from the curriculum is not complete. */
+  function teachCreatePayload(): NewWork["input"] | null {
     const { scope, wished } = choice;
     const place = choosePlace();
     if (!place || !scope || choice.loading || !choice.isNameValid) return null;
-    const input = {
+    return {
       ...place,
       scope,
       tenBai: wished.tenBai?.trim(),
@@ -95,7 +96,11 @@ export function NewTeachDialog({
       quiz: kind === "lesson" ? undefined : prefill.quiz,
       prefilled: prefill.prefilled ?? [],
     };
-    return { input, subject: choice.subjectText!, name: choice.tenBai.trim() };
+  }
+
+  function topicWork(): NewWork | null {
+    const input = teachCreatePayload();
+    return input && { input, subject: choice.subjectText!, name: choice.tenBai.trim() };
   }
 
   async function create(work: NewWork | null, goOn: (created: Created) => void) {
@@ -154,7 +159,7 @@ export function NewTeachDialog({
           </Button>
           <Button
             busy={busy}
-            disabled={isCustom ? !brief.ready || brief.busy === "rewrite" : !topicWork()}
+            disabled={isCustom ? !brief.ready || brief.busy === "rewrite" : !teachCreatePayload()}
             aria-describedby={lacksTopic ? noTopicId : undefined}
             onKeyDown={keyGuard}
             onClick={() => (isCustom ? startCustomTeach() : create(topicWork(), onCreated))}
