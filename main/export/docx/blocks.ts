@@ -1,8 +1,8 @@
 /** The blocks of a printable document as Word's paragraphs, tables and pictures, and what stays together on a page. */
 import { type IBorderOptions, ImageRun, PageBreak, Paragraph, Table, TableCell, TableRow } from "docx";
-import type { PrintBlock, PrintClass, PrintRow } from "#core/artifact/print-document.ts";
+import type { PrintBlock, PrintCell, PrintClass, PrintRow } from "#core/artifact/print-document.ts";
 import { range, sum } from "#core/base/lists.ts";
-import { cell, type PrintFigure, type PrintTable, row, splitPercent, table } from "#render/nodes.ts";
+import { cell, inlineText, type PrintFigure, type PrintTable, row, splitPercent, table } from "#render/nodes.ts";
 import { type DocxContext, docxText, paragraphFor, shortLine, THIN_LINE } from "./paragraphs.ts";
 
 const NO_LINE: IBorderOptions = { style: "none", size: 0, color: "FFFFFF" };
@@ -18,14 +18,16 @@ const hasClass = (block: PrintBlock | undefined, t: "p" | "table", ...words: Pri
   block?.t === t && words.some((word) => block.cls.includes(word));
 
 const isFigure = (block: PrintBlock | undefined) => block?.t === "figure" || hasClass(block, "table", "figure");
+const isSubheading = (block: PrintBlock) => block.t === "p" && block.cls.join() === "italic";
 const isTable = (block: PrintBlock | undefined) => block?.t === "table" || block?.t === "options";
 
 /**
- * An instruction stays with the first question, a stem with its figure, a figure with its options or its caption, and a
- * file's last words with the signatures.
+ * A subheading stays with its list, an instruction with the first question, a stem with its figure, a figure with its
+ * options or its caption, and a file's last words with the signatures.
  */
 function keepsWithNext(block: PrintBlock, next: PrintBlock | undefined, file = false) {
   if (file && block.t === "p" && hasClass(next, "table", "sign")) return true;
+  if (isSubheading(block)) return true;
   if (hasClass(block, "p", "note")) return hasClass(next, "p", "question");
   if (isFigure(block)) return next?.t === "options" || hasClass(next, "p", "caption");
   return hasClass(block, "p", "question", "essay") && isFigure(next);
@@ -46,6 +48,17 @@ function cellMargins(cls: PrintClass[], bordered: boolean, file: boolean) {
   return { top: bordered ? 40 : 0, left: side, right: side };
 }
 
+/** In twips, on the wide side. */
+const LETTER_WIDTH = 120;
+/** Somewhat fewer than a page holds. */
+const UNSPLIT_LINES_MAX = 28;
+
+/** A row that may not be split and is higher than a page loses its end in Word. */
+function mayFillPage({ c }: PrintCell, width: number) {
+  const lines = c.filter(({ t }) => t === "br").length + (inlineText(c).length * LETTER_WIDTH) / width;
+  return lines > UNSPLIT_LINES_MAX;
+}
+
 function tableFor(context: DocxContext, { cls, widths, head, rows }: PrintTable, look: TableLook) {
   const { textWidth } = context;
   const file = context.profile.file === true;
@@ -55,8 +68,9 @@ function tableFor(context: DocxContext, { cls, widths, head, rows }: PrintTable,
   function rowFor({ cls: rowClasses, cells }: PrintRow, at: number) {
     const keepNext = look.keepAll || (look.keepRows && at < rows.length - 1);
     const unspanned = [...columnWidths];
-    const children = cells.map(({ cls: cellClasses, span, c }) => {
-      const width = sum(unspanned.splice(0, span));
+    const cellWidths = cells.map(({ span }) => sum(unspanned.splice(0, span)));
+    const children = cells.map(({ cls: cellClasses, span, c }, column) => {
+      const width = cellWidths[column]!;
       return new TableCell({
         width: { size: width, type: "dxa" },
         columnSpan: span > 1 ? span : undefined,
@@ -66,7 +80,8 @@ function tableFor(context: DocxContext, { cls, widths, head, rows }: PrintTable,
         children: paragraphFor(context, c, [...cls, ...rowClasses, ...cellClasses], { keepNext, cellWidth: width }),
       });
     });
-    return new TableRow({ tableHeader: at < head || undefined, cantSplit: true, children });
+    const isTall = cells.some((each, column) => mayFillPage(each, cellWidths[column]!));
+    return new TableRow({ tableHeader: at < head || undefined, cantSplit: !isTall || undefined, children });
   }
 
   return new Table({

@@ -3,7 +3,7 @@ import type { PrintBlock, PrintDocument } from "#core/artifact/print-document.ts
 import { examDocuments } from "#render/exam/print-set.ts";
 import { fileDocument } from "#render/file/layout.ts";
 import { NO_WATERMARK } from "#render/markup.ts";
-import { paragraph, textToInlines } from "#render/nodes.ts";
+import { cell, paragraph, row, table, textToInlines } from "#render/nodes.ts";
 import { fullExam } from "#render/testing/exam.ts";
 import { packageParts, packageProblems } from "../../testing/office-package.ts";
 import { writeDocx, writeFileDocx, writeLessonDocx } from "../office-files.ts";
@@ -98,4 +98,15 @@ test("formulas stay formulas where they can, and hostile text stays text", async
     [String.raw`với \boxed{z}`, undefined],
     ["⟦x1:M1⟧ $&amp; &lt;a&gt;", undefined],
   ]);
+});
+
+test("a row stays on one page, unless it may be higher than that", async () => {
+  const rows = ["Một câu. ".repeat(20), "Một câu. ".repeat(400), "a\n".repeat(40)].map((text) =>
+    row([cell(["Bước"]), cell(textToInlines(text))]),
+  );
+  const blocks = [table(["steps"], [65, 35], 0, rows)];
+  const document: PrintDocument = { kind: "lesson", code: null, footer: "Bài", blocks };
+  const parts = packageParts(await writeLessonDocx({ document, watermark: NO_WATERMARK, title: "Bài" }));
+  const written = elements(parts["word/document.xml"]!, "w:tr");
+  expect(written.map((xml) => xml.includes("<w:cantSplit/>"))).toEqual([true, false, false]);
 });
