@@ -9,7 +9,8 @@ test("the file is what follows its announcement, in one piece and without citati
     { kind: "tep", loai: "docx", ten: "Kế hoạch" },
     text("# Kế ho"),
     { kind: "nghe" },
-    text("ạch [b:0a1b2c3d-0000-4000-8000-000000000000:p1:b2] năm B: 0a1b: P12:B3. Lớp B: 10 [b:0a"),
+    text("ạch [b:0a1b2c3d-0000-"),
+    text("4000-8000-000000000000:p1:b2] năm B: 0a1b: P12:B3. Lớp B: 10 [b:0a"),
     { kind: "section", title: "Việc" },
     { kind: "step", text: "Một" },
   ] as const;

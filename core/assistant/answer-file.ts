@@ -1,6 +1,7 @@
 /** The file that an answer carries. The card that previews it and the export that writes it read it by this one rule. */
 import { stripCitationMarkers } from "../documents/citation-markers.ts";
 import type { MessageBlock } from "./conversation.ts";
+import { joinProse } from "./merge.ts";
 
 function markdownOf(block: MessageBlock) {
   if (block.kind === "text") return stripCitationMarkers(block.text);
@@ -14,10 +15,9 @@ export function answerFileMarkdown(blocks: readonly MessageBlock[]) {
   if (!file) return null;
   let markdown = "";
   let previous: MessageBlock | undefined;
-  for (const block of blocks.slice(blocks.indexOf(file) + 1)) {
+  for (const block of joinProse(blocks.slice(blocks.indexOf(file) + 1))) {
     const piece = markdownOf(block);
     if (piece === null) continue;
-    // A long text arrives as several blocks, cut anywhere.
     const continues = !previous || (previous.kind === "text" && block.kind === "text");
     markdown += continues ? piece : `\n\n${piece}`;
     previous = block;

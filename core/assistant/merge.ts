@@ -4,6 +4,7 @@
  */
 import { splitText } from "../base/plain-text.ts";
 import { ANSWER_MAX_BLOCKS, type AssistantBlock, TEXT_BLOCK_MAX } from "./blocks.ts";
+import type { MessageBlock } from "./conversation.ts";
 import type { ReplyEvent } from "./stream.ts";
 
 export const textBlocks = (prose: string): AssistantBlock[] =>
@@ -15,4 +16,18 @@ export function appendStreamEvent(blocks: readonly AssistantBlock[], event: Repl
   const last = blocks.at(-1);
   const [before, begun] = last?.kind === "text" ? [blocks.slice(0, -1), last.text] : [blocks, ""];
   return [...before, ...textBlocks(begun + event.text)].slice(0, maxBlocks);
+}
+
+/** A full text block ends anywhere, even inside a marker or a formula. Whoever reads the prose joins it first. */
+export function joinProse<Block extends MessageBlock>(blocks: readonly Block[]) {
+  return blocks.flatMap((block, index): Block[] => {
+    if (block.kind !== "text") return [block];
+    return blocks[index - 1]?.kind === "text" ? [] : [{ ...block, text: proseFrom(blocks, index) }];
+  });
+}
+
+/** The text block at `first`, with those that continue it. */
+export function proseFrom(blocks: readonly MessageBlock[], first: number): string {
+  const block = blocks[first];
+  return block?.kind === "text" ? block.text + proseFrom(blocks, first + 1) : "";
 }

@@ -1,5 +1,6 @@
 /** An answer in words alone: what conversations are searched by, and what the model is reminded of in later turns. */
 import type { AssistantBlock, QuizItem } from "#core/assistant/blocks.ts";
+import { joinProse } from "#core/assistant/merge.ts";
 
 const LETTERS = "ABCD";
 
@@ -12,7 +13,7 @@ const quizText = ({ cauHoi, phuongAn, dapAn, giaiThich }: QuizItem, number: numb
 
 export function blocksToText(blocks: readonly AssistantBlock[]) {
   let questions = 0;
-  const pieces = blocks.flatMap((block) => {
+  const pieces = joinProse(blocks).flatMap((block) => {
     switch (block.kind) {
       case "text":
         return block.text;

@@ -1,6 +1,6 @@
 /** What is kept of a streamed answer: only the citations that prove true. */
 import { ANSWER_MAX_BLOCKS, type AssistantBlock } from "#core/assistant/blocks.ts";
-import { textBlocks } from "#core/assistant/merge.ts";
+import { joinProse, textBlocks } from "#core/assistant/merge.ts";
 import { isBlank } from "#core/base/plain-text.ts";
 import { cutPartialMarker } from "#core/documents/citation-markers.ts";
 import { checkCitations } from "../../documents/citations/check.ts";
@@ -18,15 +18,4 @@ export function finalBlocks(streamed: readonly AssistantBlock[], citable: Map<st
     return isBlank(text) ? [] : textBlocks(text);
   });
   return { blocks: checked.slice(0, ANSWER_MAX_BLOCKS), beyondCap: Math.max(0, checked.length - ANSWER_MAX_BLOCKS) };
-}
-
-/** The end of a full text block may part a marker, or a quotation from its marker. */
-function joinProse(blocks: readonly AssistantBlock[]) {
-  const joined: AssistantBlock[] = [];
-  for (const block of blocks) {
-    const last = joined.at(-1);
-    if (last?.kind === "text" && block.kind === "text") last.text += block.text;
-    else joined.push({ ...block });
-  }
-  return joined;
 }

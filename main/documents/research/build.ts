@@ -1,6 +1,7 @@
 /** Turns an answer written in sections into a report that stands on its own: it quotes what it cites. */
 import type { DatabaseSync } from "node:sqlite";
 import type { AssistantBlock } from "#core/assistant/blocks.ts";
+import { joinProse } from "#core/assistant/merge.ts";
 import {
   RESEARCH_LIMITS,
   RESEARCH_TITLE_MAX,
@@ -39,7 +40,7 @@ export function buildResearchReport(blocks: AssistantBlock[], lookup: SourceLook
 
   const sections: ResearchSection[] = [];
   let open: ResearchSection | null = null;
-  for (const block of blocks) {
+  for (const block of joinProse(blocks)) {
     if (block.kind === "text") open?.doan.push(...paragraphsOf(block.text));
     if (block.kind !== "section") continue;
     const tieuDe = block.title.trim();

@@ -3,6 +3,7 @@ import "./AnswerView.css";
 import { type ReactNode, useState } from "react";
 import { answerFileMarkdown } from "#core/assistant/answer-file.ts";
 import type { MessageBlock, MessageView } from "#core/assistant/conversation.ts";
+import { proseFrom } from "#core/assistant/merge.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { inPlace } from "../../kit/in-place.tsx";
 import { LoadingSkeleton } from "../../kit/LoadingSkeleton.tsx";
@@ -51,7 +52,8 @@ export function AnswerView({
     if (index > fileIndex && isFileBodyBlock(block)) return null;
     switch (block.kind) {
       case "text":
-        return <AnswerTextView text={block.text} onCite={isFinal ? setCited : null} growing={running} />;
+        if (blocks[index - 1]?.kind === "text") return null;
+        return <AnswerTextView text={proseFrom(blocks, index)} onCite={isFinal ? setCited : null} growing={running} />;
       case "section":
         return <h3 className="lx-as-section">{block.title}</h3>;
       case "step":

@@ -1,6 +1,7 @@
 /** What an answer shows, worked out from its stored message and its live call. */
 import type { ContextItem } from "#core/assistant/context.ts";
 import type { MessageBlock, MessageView } from "#core/assistant/conversation.ts";
+import { joinProse } from "#core/assistant/merge.ts";
 import { stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { knownErrorCode } from "../../screens/jobs/job-status.ts";
 import { appMessages } from "../../texts/app-messages.ts";
@@ -81,7 +82,7 @@ function plainText(block: MessageBlock, facts: Facts) {
 
 /** What the copy button takes. */
 export const answerPlainText = (blocks: readonly MessageBlock[], facts: Facts) =>
-  blocks
+  joinProse(blocks)
     .map((block) => plainText(block, facts))
     .filter(Boolean)
     .join("\n\n");
