@@ -3,7 +3,7 @@
  * teach exactly this grammar: change both or neither.
  */
 import { z } from "zod";
-import { normalizeFigure } from "#core/artifact/figures/normalize.ts";
+import { normalizeFigure, restoreMathEscapes } from "#core/artifact/figures/normalize.ts";
 import { AssistantBlock, HOI_MAX_BLOCKS, SUGGEST_MAX_BLOCKS } from "#core/assistant/blocks.ts";
 import type { ChatInput } from "#core/assistant/input.ts";
 import type { AssistantMode } from "#core/assistant/mode.ts";
@@ -69,7 +69,8 @@ export function DirectiveJudge(input: ChatInput) {
     if (kind !== "card" && kind !== "quiz" && kind !== "hinh") return { text: argument };
     const value = parseJson(argument);
     if (value === undefined) return `${kind}.json`;
-    if (kind !== "hinh") return { [kind]: value };
+    if (kind === "card") return { card: value };
+    if (kind === "quiz") return { quiz: withMathRestored(value) };
     const hinh = normalizeFigure(value);
     return hinh ? { hinh } : "hinh.figure";
   }
@@ -84,6 +85,13 @@ export function DirectiveJudge(input: ChatInput) {
   }
 
   return judge;
+}
+
+function withMathRestored(value: unknown): unknown {
+  if (typeof value === "string") return restoreMathEscapes(value);
+  if (Array.isArray(value)) return value.map(withMathRestored);
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, withMathRestored(field)]));
 }
 
 /** The texts that a click sends as the teacher's own words, where no citation check would see a marker. */

@@ -61,3 +61,10 @@ test("a suggestion stays in the kind of its answer, unless it names a skill", ()
     { text: "Ra 5 câu", kieu: "cau_hoi" },
   ]);
 });
+
+test("a formula in a quiz keeps a backslash that the model did not double", () => {
+  const line = String.raw`::quiz {"cauHoi":"$\frac{1}{2}$?","phuongAn":["$2 \times 3$","b","c","d"],"dapAn":0,"giaiThich":"a\nb"}`;
+  expect(readReply(chatInput({ kieu: "cau_hoi" }), line).blocks).toMatchObject([
+    { quiz: { cauHoi: "$\\frac{1}{2}$?", phuongAn: ["$2 \\times 3$", "b", "c", "d"], giaiThich: "a\nb" } },
+  ]);
+});
