@@ -5,6 +5,7 @@ import { memo, type ReactNode, useMemo, useState } from "react";
 import { stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { citationPage } from "#core/documents/citation-page.ts";
 import { mathSpanView } from "../../document/math.tsx";
+import { classes } from "../../kit/classes.ts";
 import { inPlace } from "../../kit/in-place.tsx";
 import { appTexts } from "../../texts/app-texts.ts";
 import { type AnswerToken, GrowingLexer, lexAnswerMarkdown } from "./lexer.ts";
@@ -90,11 +91,16 @@ function listView({ ordered, start, items }: Tokens.List, onCite: OnCite) {
   );
 }
 
+/** A longer cell is taken for a sentence, and gets a column that it can be read in. */
+const SENTENCE_LENGTH = 24;
+
 function tableView({ header, rows }: Tokens.Table, onCite: OnCite) {
   const row = (cells: Tokens.TableCell[], Cell: "th" | "td") => (
     <tr>
-      {inPlace(cells, ({ align, tokens }) => (
-        <Cell className={alignClass(align)}>{renderInlineTokens(tokens, onCite)}</Cell>
+      {inPlace(cells, ({ align, text, tokens }) => (
+        <Cell className={classes(alignClass(align), text.length > SENTENCE_LENGTH && "lx-md-sentence")}>
+          {renderInlineTokens(tokens, onCite)}
+        </Cell>
       ))}
     </tr>
   );
