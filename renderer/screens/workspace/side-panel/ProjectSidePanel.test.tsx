@@ -70,8 +70,9 @@ test("a new schedule is saved trimmed; refused, its dialog stays and says why", 
   await userEvent.keyboard(" Mỗi tiết ");
   expect(dialog().getByRole<HTMLButtonElement>("button", { name: "Lưu" }).disabled).toBe(true);
   await userEvent.type(screen.getByLabelText("Yêu cầu gửi cho trợ lý"), "Một câu đố ");
+  await userEvent.selectOptions(screen.getByLabelText("Giờ"), "09");
   await userEvent.selectOptions(screen.getByLabelText("Tần suất"), "Mỗi giờ");
-  for (const value of ["09:30", ""]) fireEvent.change(screen.getByLabelText("Phút"), { target: { value } });
+  await userEvent.selectOptions(screen.getByLabelText("Phút"), "30");
   await press("Lưu");
   expect(bridge.inputsOf("saveProjectSchedule")[0]!.schedule).toEqual({
     name: "Mỗi tiết",

@@ -7,6 +7,7 @@ import {
   SCHEDULE_NAME_MAX,
   ScheduleFrequency,
 } from "#core/assistant/project-space.ts";
+import { range } from "#core/base/lists.ts";
 import { truncateText } from "#core/base/plain-text.ts";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
@@ -22,6 +23,12 @@ import { type PanelDialogProps, usePanelWrite } from "./use-panel-write.ts";
 const frequencyOptions = SCHEDULE_FREQUENCIES.map((value) => ({ value, label: SCHEDULE_FREQUENCY_LABELS[value] }));
 /** A school week begins on Monday. */
 const weekdayOptions = [1, 2, 3, 4, 5, 6, 0].map((day) => ({ value: String(day), label: weekdayNames[day]! }));
+/** The browser's own time field follows the machine, and may say "07:00 AM" where the schedule's label says "07:00". */
+const clockOptions = (count: number) =>
+  range(count)
+    .map((number) => String(number).padStart(2, "0"))
+    .map((value) => ({ value, label: value }));
+const [hourOptions, minuteOptions] = [clockOptions(24), clockOptions(60)];
 
 /** A request that goes to the assistant at set times; without `schedule`, a new one. */
 export function ScheduleDialog({
@@ -34,6 +41,7 @@ export function ScheduleDialog({
   const change = (changed: Partial<ProjectScheduleInput>) => setFields((held) => ({ ...held, ...changed }));
   const name = fields.name.trim();
   const prompt = fields.prompt.trim();
+  const [hour, minute] = fields.time.split(":");
   const title = truncateText(name, SCHEDULE_NAME_MAX) || undefined;
   const suggest = useProjectSuggest(project.id, "schedule", fields.prompt, (prompt) => change({ prompt }), title);
   const { busy, error, write } = usePanelWrite(run);
@@ -98,12 +106,20 @@ export function ScheduleDialog({
             onChange={({ target }) => change({ weekday: Number(target.value) })}
           />
         )}
+        {fields.every !== "manual" && fields.every !== "hourly" && (
+          <Select
+            label="Giờ"
+            options={hourOptions}
+            value={hour}
+            onChange={({ target }) => change({ time: `${target.value}:${minute}` })}
+          />
+        )}
         {fields.every !== "manual" && (
-          <Input
-            label={fields.every === "hourly" ? "Phút" : "Giờ"}
-            type="time"
-            value={fields.time}
-            onChange={({ target }) => target.value && change({ time: target.value.slice(0, 5) })}
+          <Select
+            label="Phút"
+            options={minuteOptions}
+            value={minute}
+            onChange={({ target }) => change({ time: `${hour}:${target.value}` })}
           />
         )}
       </div>
