@@ -18,6 +18,9 @@ const MAX_CELL_TEXT = 32_767;
 const MIN_WIDTH = 6;
 const MAX_WIDTH = 48;
 const FORMULA_WIDTH = 9;
+/** An empty column of names is there to be filled, and its header is much shorter than a name. */
+const NAME_HEADER = /^họ,? (và )?tên/i;
+const NAME_WIDTH = 26;
 /** A wider table is printed in landscape. */
 const PORTRAIT_WIDTH = 118;
 const HEAD_HEIGHT = 36;
@@ -46,7 +49,8 @@ function columnWidth(header: string, body: string[]) {
   const longestWord = Math.max(...header.split(/\s+/).map(codePointLength));
   const headerNeed = Math.ceil(Math.max(longestWord, Math.ceil(codePointLength(header) / 2)) * 1.25 + 3);
   const needs = body.map((text) => (isFormula(text) ? FORMULA_WIDTH : Math.ceil(codePointLength(text) * 1.15) + 3));
-  return Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, headerNeed, ...needs));
+  const least = NAME_HEADER.test(header) && body.includes("") ? NAME_WIDTH : MIN_WIDTH;
+  return Math.min(MAX_WIDTH, Math.max(least, headerNeed, ...needs));
 }
 
 /** Excel cuts off a title that is wider than its merged cells: the columns of a narrow table grow to carry it. */

@@ -86,3 +86,8 @@ test("a workbook of two tables is valid, and its formulas follow the tables down
   expect(all(2, VALUES).at(-1)).toBe("B5 'Dự trù &lt;kinh phí&gt; &amp; chi'!D$6/A5");
   expect(parts["xl/workbook.xml"]).toContain('fullCalcOnLoad="1"');
 });
+
+test("a column of names that is still to be filled has room for a name", async () => {
+  const sheet = packageParts(await writeXlsx("| STT | Họ và tên |\n|-|-|\n| 1..35 | |"))["xl/worksheets/sheet1.xml"];
+  expect(sheet).toContain('<col min="2" max="2" width="26"');
+});
