@@ -47,10 +47,10 @@ function readClaudeResult(end: ProcessEnd, streamed: string): LocalRunResult {
 }
 
 /** Keeps the teacher's own extensions of the tool out of the run, also when its help could not be read. */
-function optionalArgs(flags: ToolFlags, effort: Effort) {
+function optionalArgs(flags: ToolFlags | undefined, effort: Effort) {
   if (!flags) return ["--strict-mcp-config"];
-  const isolation = ["--safe-mode", "--strict-mcp-config"].find((flag) => flags.has(flag));
-  return [...(isolation ? [isolation] : []), ...(flags.has("--effort") ? ["--effort", effort] : [])];
+  const isolation = flags.safeMode ? ["--safe-mode"] : flags.strictMcp ? ["--strict-mcp-config"] : [];
+  return [...isolation, ...(flags.effort ? ["--effort", effort] : [])];
 }
 
 export const claude: Dialect = {

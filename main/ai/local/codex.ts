@@ -16,7 +16,7 @@ export const codex: Dialect = {
     args: [
       ...["exec", "--skip-git-repo-check", "--sandbox", "read-only", "--color", "never"],
       ...WITHOUT_TOOLS,
-      ...(flags?.has("--ephemeral") ? ["--ephemeral"] : []),
+      ...(flags?.ephemeral ? ["--ephemeral"] : []),
       ...["--output-last-message", answerFile, "-"],
     ],
     input: `${system}\n\n---\n\n${user}`,

@@ -19,14 +19,15 @@ export interface Question {
   answerFile: string;
 }
 
-/** The long options that the help of the installed version lists; null when it could not be read. */
-export type ToolFlags = ReadonlySet<string> | null;
+/** Which options the installed version of a tool knows, of those that only later versions have. */
+export type ToolFlags = { safeMode: boolean; strictMcp: boolean; effort: boolean; ephemeral: boolean };
 
 export interface Dialect {
   helpArgs: string[];
+  /** Without `flags` when the tool's help could not be read. */
   ask(
     question: Question,
-    flags: ToolFlags,
+    flags?: ToolFlags,
   ): {
     args: string[];
     input: string;

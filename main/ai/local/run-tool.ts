@@ -58,9 +58,15 @@ async function probeToolFlags(program: Program, { helpArgs }: Dialect, { signal,
   const known = knownFlags.get(program.file);
   if (known) return known;
   const { stdout, stopped, exitCode } = await runProcess(program, helpArgs, { ...HELP_LIMITS, signal });
-  if (stopped === "aborted") return null;
-  const flags = new Set(Array.from(stdout.matchAll(/^[ \t]*(--[a-z][\w-]*)/gm), (match) => match[1]!));
-  if (flags.size > 0) {
+  if (stopped === "aborted") return undefined;
+  const listed = new Set(Array.from(stdout.matchAll(/^[ \t]*(--[a-z][\w-]*)/gm), (match) => match[1]));
+  if (listed.size > 0) {
+    const flags: ToolFlags = {
+      safeMode: listed.has("--safe-mode"),
+      strictMcp: listed.has("--strict-mcp-config"),
+      effort: listed.has("--effort"),
+      ephemeral: listed.has("--ephemeral"),
+    };
     knownFlags.set(program.file, flags);
     return flags;
   }
@@ -69,5 +75,5 @@ async function probeToolFlags(program: Program, { helpArgs }: Dialect, { signal,
   } catch {
     // The probe never fails a run.
   }
-  return null;
+  return undefined;
 }
