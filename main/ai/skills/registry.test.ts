@@ -31,6 +31,7 @@ test.each([
   ["a line feed between formulas", "$a$\n$b$", []],
   ["a line feed in a display formula", "$$a\nb$$", []],
   ["a line feed after a lone dollar", "5$\nhết", []],
+  ["a line feed between escaped dollars", "A\\$1\n\\$B2", []],
   ["a line feed in a formula, and a tab", ["$a\nb$", { b: "\t" }, "\r"], ["text.math", "text.control"]],
 ])("text guard: %s", (_, value, codes) => expect(textGuard({ value })).toEqual(codes));
 

@@ -9,9 +9,10 @@ export const problemList = (...findings: (string | false)[]) => [
 /** All but the line feed. A tab or a form feed is mostly a TeX command whose backslash was read as an escape. */
 const CONTROL_CHARACTER = /[\u0000-\u0009\u000b-\u001f]/;
 
-/** Cut at its dollar signs, every second piece of a text is an inline formula; the last piece is never a closed one. */
+/** Cut at its unescaped dollars, every second piece of a text is an inline formula; the last piece is never a closed one. */
 const hasBrokenFormula = (text: string) =>
   text
+    .replace(/\\[\\$]/g, "")
     .split("$")
     .slice(0, -1)
     .some((piece, index) => index % 2 === 1 && piece.includes("\n"));

@@ -15,6 +15,7 @@ test.each([
   ["TeX between its delimiters", raw`{"a": "\(x+\beta\)\n"}`, TEX, { a: "\\(x+\\beta\\)\n" }, 3],
   ["only the delimiters escaped", raw`{"a": "\\[\times\\]\t"}`, TEX, { a: "\\[\\times\\]\t" }, 1],
   ["a formula left open in another text", raw`{"a": "$", "b": "\n"}`, DOLLAR, { a: "$", b: "\n" }, 0],
+  ["an escaped dollar", raw`{"a": "A\\$1\n$\\$\times$\n"}`, DOLLAR, { a: "A\\$1\n$\\$\\times$\n" }, 1],
   ["code", raw`{"js" : "/\(\w/\n", "a": "\(\nu"}`, TEX, { js: "/\\(\\w/\n", a: "\\(\\nu" }, 4],
   ["a code key as a value", raw`{"a": ["js", "\(\nu"]}`, TEX, { a: ["js", "\\(\\nu"] }, 2],
   ["a real and a false Unicode escape", raw`{"a": "\u00e9\underline"}`, DOLLAR, { a: "é\\underline" }, 1],

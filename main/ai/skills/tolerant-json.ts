@@ -121,7 +121,7 @@ function repairBackslashes(text: string, { formulas, codeKeys }: JsonRepairOptio
 function* strayBackslashes(text: string, from: number, to: number, formulas?: JsonRepairOptions["formulas"]) {
   let inFormula = false;
   for (let at = from; at < to; at += 1) {
-    if (text[at] === "$" && formulas === "dollar") inFormula = !inFormula;
+    if (text[at] === "$" && formulas === "dollar" && !isEscapedDollar(text, at)) inFormula = !inFormula;
     if (text[at] !== "\\") continue;
     if (isStrayBackslash(text, at, inFormula)) yield at;
     at += 1;
@@ -131,6 +131,13 @@ function* strayBackslashes(text: string, from: number, to: number, formulas?: Js
     if (delimiter === "(" || delimiter === "[") inFormula = true;
     if (delimiter === ")" || delimiter === "]") inFormula = false;
   }
+}
+
+/** Such a dollar is printed as a sign. In a literal, two backslashes are the one that escapes it. */
+function isEscapedDollar(text: string, at: number) {
+  let backslashes = 0;
+  while (text[at - 1 - backslashes] === "\\") backslashes += 1;
+  return backslashes % 4 === 2;
 }
 
 function isStrayBackslash(text: string, at: number, inFormula: boolean) {
