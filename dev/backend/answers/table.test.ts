@@ -6,7 +6,7 @@ import { SUBJECT_NAMES, type Subject } from "#core/base/subjects.ts";
 import { ExamItemsOutput } from "#core/exam/skills.ts";
 import { DECK_KNOWLEDGE_SLIDES, type DeckOutlineOutput } from "#core/teach/deck-skills.ts";
 import { SHORT_BODY_CHARS } from "#core/teach/lesson-model.ts";
-import { lookupSkill } from "#main/ai/skills/registry.ts";
+import { lookupSkill, SkillRegistry } from "#main/ai/skills/registry.ts";
 import type { Target } from "../twists.ts";
 import { ANSWERS } from "./table.ts";
 
@@ -25,12 +25,20 @@ function answerOf(skillId: Target, given: unknown) {
   return output;
 }
 
+test("every skill that a tool on this machine can answer has a made-up answer", () => {
+  const unanswered = SkillRegistry.filter(({ skillId, stream }) => !stream && !ANSWERS[skillId]);
+  expect(unanswered.map(({ skillId }) => skillId)).toEqual([]);
+});
+
 const TOPICS: [Subject, number, string][] = [
   ["toan", 4, "Phân số"],
   ["toan", 10, "Tập hợp"],
   ["toan", 10, "Hàm số bậc hai"],
   ["toan", 10, "Hệ thức lượng trong tam giác"],
   ["toan", 10, "Xác suất"],
+  ["vatly", 10, "Chuyển động"],
+  ["hoahoc", 10, "Phản ứng"],
+  ["sinhhoc", 10, "Tế bào"],
   ["khtn", 9, "Năng lượng"],
   ["lichsu", 10, "Văn minh Đại Việt"],
 ];
@@ -60,6 +68,13 @@ test.each(TOPICS)("the lesson plan for %s %i, %s is long enough to be kept", (mo
   const body = answerOf("k12.lesson.body", { ...topic, soTiet: 1, phut: 45 });
   const withoutFigures = JSON.parse(JSON.stringify(body, (key, value) => (key === "hinh" ? undefined : value)));
   expect(textsOf(withoutFigures).join("").length).toBeGreaterThan(SHORT_BODY_CHARS);
+});
+
+test.each(TOPICS)("the slide parts for %s %i, %s pass their checks", (mon, lop, chuDe) => {
+  const topic = { mon, monTen: SUBJECT_NAMES[mon], lop, chuong: "Một", chuDe, tenBai: chuDe, yccd: [], ghiChu: "" };
+  answerOf("k12.slide.knowledge", { ...topic, soNhom: 4, soSlide: DECK_KNOWLEDGE_SLIDES });
+  answerOf("k12.slide.practice", { ...topic, quiz: [3, 4, 2, 1] });
+  answerOf("k12.slide.theme", { moTa: chuDe });
 });
 
 test.each([

@@ -14,6 +14,8 @@ import {
   Kieu2SlideInput,
 } from "#core/teach/deck-skills.ts";
 import { LessonBodyInput, LessonReviewInput } from "#core/teach/lesson-skills.ts";
+import { SlideKnowledgeInput, SlidePracticeInput } from "#core/teach/slide-skills.ts";
+import { SlideThemeInput } from "#core/teach/theme-skill.ts";
 import { createReplyReader } from "#main/ai/skills/assistant/reply-reader.ts";
 import type { Target } from "../twists.ts";
 import { chatText } from "./assistant/answer.ts";
@@ -21,6 +23,7 @@ import { teachBrief } from "./brief.ts";
 import { deck2Edit, deck2Outline, deck2Slide, deckEdit, deckOutline, deckSlide } from "./deck/skills.ts";
 import { examItems, examVerify } from "./exam.ts";
 import { lessonBody, lessonReview } from "./lesson.ts";
+import { slideKnowledge, slidePractice, slideTheme } from "./slide-parts.ts";
 
 type Answer<Input = unknown> = { input: z.ZodType<Input>; write(input: Input): unknown };
 
@@ -31,6 +34,9 @@ export const ANSWERS: Partial<Record<Target, Answer>> = {
   "k12.exam.verify": answer(ExamVerifyInput, examVerify),
   "k12.lesson.body": answer(LessonBodyInput, lessonBody),
   "k12.lesson.review": answer(LessonReviewInput, lessonReview),
+  "k12.slide.knowledge": answer(SlideKnowledgeInput, slideKnowledge),
+  "k12.slide.practice": answer(SlidePracticeInput, slidePractice),
+  "k12.slide.theme": answer(SlideThemeInput, slideTheme),
   "k12.deck.outline": answer(DeckOutlineInput, deckOutline),
   "k12.deck.slide": answer(DeckSlideInput, deckSlide),
   "k12.deck.edit": answer(DeckEditInput, deckEdit),
