@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { JOB_KINDS } from "#core/ai/job-kinds.ts";
 import type { LastJobRecord } from "#core/artifact/record.ts";
+import { LessonReviewOutput } from "#core/teach/lesson-skills.ts";
 import { startJobStep } from "#data/ai/job-steps.ts";
 import type { Twist } from "#dev/backend/twists.ts";
 import { testAi } from "../testing/ai.ts";
@@ -48,6 +49,18 @@ test("an answer is paid for once, unless it is not accepted or the job has a non
   ]).toEqual(["result", "result", "cached", "result", "result", "cached", "result"]);
   expect(steps().map(({ billed }) => billed)).toEqual([true, true, false, true, true]);
   expect(backend.received(BRIEF)).toHaveLength(5);
+});
+
+test("two inputs that their contract reads alike are one request", async () => {
+  const ai = await testAi();
+  const { job } = beginTestJob(ai);
+  const skillId = "k12.lesson.review";
+  const plan = { monTen: "Toán", lop: 10, chuDe: "Hàm số", tenBai: "Parabol", giaoAn: "I. Mục tiêu" };
+  for (const input of [{ ...plan, giaoAn: " I. Mục tiêu\n" }, plan]) {
+    const step = { skillId, input, output: LessonReviewOutput, attempt: { n: 0 }, useCache: true, accept: () => true };
+    await ai.kit.callOnce(job, ai.token, { ...step, seq: input === plan ? 2 : 1 });
+  }
+  expect(ai.backend.received(skillId).map(({ body }) => body)).toEqual([plan]);
 });
 
 test("an answer that the cache cannot take is used all the same", async () => {

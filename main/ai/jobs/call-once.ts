@@ -20,7 +20,6 @@ import type { Wait } from "./wait.ts";
 
 export interface CallStep<Result> {
   skillId: string;
-  /** As the skill's input contract parsed it: the cache compares it to the letter. */
   input: unknown;
   output: z.ZodType<Result>;
   /** Numbers the units of a job's work, from 1. */
@@ -70,9 +69,10 @@ export function CallOnce(needs: CallNeeds, records: JobRecords, wait: Wait) {
   async function callOnce<Result>(job: LiveJob, token: Token, step: CallStep<Result>): Promise<CallOutcome<Result>> {
     const { jobId, projectId, controller } = job;
     const { skillId, output, seq, turnWaits = Number.POSITIVE_INFINITY } = step;
-    const input = await appendOutlineToNote(outline, projectId, skillId, step.input);
-    // As it is sent: a member that is undefined is none, and would be refused here.
-    const contentHash = contentHashOf({ skillId, input: JSON.parse(JSON.stringify(input)), nonce: job.nonce });
+    // It brings the contracts of all jobs, which a start does not need.
+    const { parseCallInput } = await import("./call-input.ts");
+    const input = parseCallInput(skillId, await appendOutlineToNote(outline, projectId, skillId, step.input));
+    const contentHash = contentHashOf({ skillId, input, nonce: job.nonce });
     const promptVersion = await promptVersionOf(skillId);
     const waitsLeft = { turn: turnWaits, load: 1 };
 
