@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef, useState } from "react";
 import { classes } from "../../kit/classes.ts";
 import { inPlace } from "../../kit/in-place.tsx";
 import { repeatGuard } from "../../shell/key-guards.ts";
+import { useIsTeacherPresent } from "../../shell/presence.ts";
 import type { Suggestion } from "./suggestions.ts";
 
 /** Slow enough to read and to hit, in pixels a second. */
@@ -17,13 +18,14 @@ export function slideSeconds(fullWidth: number, visibleWidth: number) {
 
 type Chips = { items: Suggestion[]; onPick: (item: Suggestion) => void; placement: "above" | "below" };
 
-/** One line of ready questions. A line that is too long for its place slides by. */
+/** One line of ready questions. A line that is too long for its place slides by, while somebody is there to read it. */
 export const SuggestionChips = (chips: Chips) =>
   chips.items.length > 0 && <ChipLine key={chips.items.map(({ text }) => text).join("\n")} {...chips} />;
 
 function ChipLine({ items, onPick, placement }: Chips) {
   const group = useRef<HTMLFieldSetElement>(null);
   const [seconds, setSeconds] = useState<number | null>(null);
+  const isWatched = useIsTeacherPresent();
   useLayoutEffect(() => {
     const line = group.current!;
     const firstSet = line.querySelector<HTMLElement>(".lx-as-suggest__set")!;
@@ -52,6 +54,7 @@ function ChipLine({ items, onPick, placement }: Chips) {
       className={classes(
         `lx-as-suggest lx-as-suggest--${placement}`,
         seconds !== null && `lx-as-suggest--slide lx-as-suggest--s${seconds}`,
+        !isWatched && "lx-as-suggest--resting",
       )}
     >
       <div className="lx-as-suggest__track">
