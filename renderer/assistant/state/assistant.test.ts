@@ -88,6 +88,51 @@ test("a late reply stays in its project, and does not disturb the loading of ano
   expect([shown(), read().live?.callId]).toEqual([7, SENT.callId]);
 });
 
+test.each([
+  ["a new conversation", null],
+  ["an older one", 5],
+])("a question on its way does not call the teacher back from %s", async (_, id) => {
+  const reply = Promise.withResolvers<typeof SENT>();
+  const { read, bridge } = await open({ sendMessage: () => reply.promise });
+  read().newConversation();
+  const sent = read().send("Một");
+  await settled();
+  expect(read().pending).toBe("Một");
+  read().showConversation(first.projectId, id);
+  expect(read().pending).toBeNull();
+  reply.resolve(SENT);
+  await sent;
+  expect(read()).toMatchObject({ conversationId: id, live: null });
+  await read().send("Hai");
+  expect(bridge.inputsOf("sendMessage").map(({ conversationId }) => conversationId)).toEqual([null, id]);
+});
+
+test("a question on its way neither shows in another project nor takes the passages pinned there", async () => {
+  const reply = Promise.withResolvers<typeof SENT>();
+  const { read, publish } = await open({ sendMessage: () => reply.promise });
+  const sent = read().send("Một");
+  await settled();
+  publish(second);
+  read().attachDocuments(fakePassages(1), "thể thức");
+  expect(read().pending).toBeNull();
+  reply.resolve({ ...SENT, passagesDropped: 1 });
+  await sent;
+  expect(read()).toMatchObject({ notice: null, documents: { pinned: true } });
+});
+
+test.each([
+  ["the question itself", "Lớp 10", "Lớp 10", ""],
+  ["typed on while its passages are searched", "Lớp 10", "Lớp 10Cảm ơn", "Cảm ơn"],
+  ["not what a button sends", "Lớp 10 và 11", "Lớp 10 và 11", "Lớp 10 và 11"],
+])("a send takes only its own words out of the draft: %s", async (_, before, meanwhile, after) => {
+  const { read } = await open();
+  read().setDraft(before);
+  const sent = read().send("Lớp 10");
+  read().setDraft(meanwhile);
+  await sent;
+  expect(read().draft).toBe(after);
+});
+
 test("a conversation that the teacher chose is not replaced by the latest one, found later", async () => {
   const latest = Promise.withResolvers<void>();
   const { read, shown } = await open({ latestConversation: () => latest.promise.then(() => ({ conversation: null })) });

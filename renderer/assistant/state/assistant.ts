@@ -65,6 +65,7 @@ export function Assistant(inputs: AssistantInputs) {
   const calls = LiveCalls();
   const conversations = Conversations(state, calls);
   const passages = Passages(state);
+  const sender = Sender(state, conversations, calls, passages);
   let published: ScreenContext | null = null;
   let screenKey = "";
 
@@ -92,12 +93,13 @@ export function Assistant(inputs: AssistantInputs) {
 
   async function showConversation(scope: Scope | undefined, id: number | null) {
     if (scope === undefined) return;
+    if (id === null || id !== conversations.currentIn(scope)) sender.turnAway(scope);
     if (scope === conversations.scope()) state.set({ notice: null });
     await conversations.show(scope, id);
   }
 
   const operations = {
-    send: Sender(state, conversations, calls, passages),
+    send: sender.send,
 
     async stop() {
       const { live } = state.get();

@@ -4,7 +4,7 @@ import type { AssistantMode } from "#core/assistant/mode.ts";
 import type { CommandOutput } from "#core/commands.ts";
 import { callCommand } from "../../shell/bridge.ts";
 import { conversationRouteFor } from "../../shell/routes.ts";
-import type { Conversations } from "./conversations.ts";
+import type { Conversations, Scope } from "./conversations.ts";
 import type { LiveCalls } from "./live-calls.ts";
 import type { Passages } from "./passages.ts";
 import { errorNotice, type ScreenContext, type StateCell } from "./state.ts";
@@ -16,19 +16,34 @@ type SendOptions = { kieu?: AssistantMode; hinh?: Figure };
 export const currentRouteIn = (projectId: string | null) =>
   (projectId && conversationRouteFor(location.hash, projectId)) ?? undefined;
 
-export function Sender(state: StateCell, conversations: Conversations, calls: LiveCalls, attachments: Passages) {
-  let sending = false;
+/** A question on its way. It has no `text` while it waits for its passages. */
+type Sending = { text: string | null };
 
-  async function deliver(written: string, context: ScreenContext, hinh: Figure | undefined) {
+/** What the teacher has typed on since the question left, or beside a question that a button sent, stays. */
+function draftAfterSending(draft: string, sentDraft: string) {
+  const rest = draft.startsWith(sentDraft) ? draft.slice(sentDraft.length) : draft;
+  return rest.trim() === "" ? "" : rest;
+}
+
+export function Sender(state: StateCell, conversations: Conversations, calls: LiveCalls, attachments: Passages) {
+  const onItsWay = new Map<Scope | undefined, Sending>();
+  /** A question shows only where it was asked. */
+  const showPending = () => state.set({ pending: onItsWay.get(state.get().screen?.projectId)?.text ?? null });
+  state.subscribe(showPending);
+
+  async function deliver(sending: Sending, written: string, context: ScreenContext, hinh: Figure | undefined) {
     const at = Date.now();
-    const { kieu, sentItems } = state.get();
+    const { kieu, sentItems, draft } = state.get();
     const { projectId, screen, commands, deck } = context;
     const edit = deck && projectId && (kieu === "tro_chuyen" || hinh) ? { projectId, deck, hinh } : null;
     const text = written.trim();
     const route = currentRouteIn(projectId);
 
     const passages = edit ? [] : await attachments.forQuestion();
-    state.set({ pending: text, draft: "", notice: null, slashOpen: false });
+    sending.text = text;
+    showPending();
+    const sentDraft = draft === written ? draft : "";
+    state.set({ draft: draftAfterSending(state.get().draft, sentDraft), notice: null, slashOpen: false });
 
     const question = { conversationId: conversations.currentIn(projectId), text, route };
     const reply = edit
@@ -46,8 +61,9 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
 
     const { conversationId, callId } = reply.data;
     calls.begin(callId, conversationId, { kieu, documents: passages.length > 0, deck: edit !== null, at });
-    if (isSentMessage(reply.data)) acknowledge(reply.data);
-    await conversations.show(projectId, conversationId);
+    if (isSentMessage(reply.data) && conversations.scope() === projectId) acknowledge(reply.data);
+    if (onItsWay.get(projectId) === sending) await conversations.show(projectId, conversationId);
+    else conversations.refresh();
   }
 
   function acknowledge({ contextTrimmedTo: kept, passagesDropped }: CommandOutput<"sendMessage">) {
@@ -55,15 +71,27 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
     if (kept !== null || passagesDropped > 0) state.set({ notice: { kind: "trimmed", kept, passagesDropped } });
   }
 
-  /** One question at a time: another that comes meanwhile is dropped. */
-  return async function send(written: string, { kieu, hinh }: SendOptions = {}) {
-    const { screen } = state.get();
-    if (!screen || written.trim() === "" || sending) return;
-    sending = true;
-    if (kieu) state.set({ kieu });
-    await deliver(written, screen, hinh);
-    sending = false;
-    state.set({ pending: null });
+  function letGo(scope: Scope) {
+    onItsWay.delete(scope);
+    showPending();
+  }
+
+  return {
+    /** One question at a time: another that comes meanwhile is dropped. */
+    async send(written: string, { kieu, hinh }: SendOptions = {}) {
+      const { screen } = state.get();
+      if (!screen || written.trim() === "" || onItsWay.has(screen.projectId)) return;
+      const sending: Sending = { text: null };
+      onItsWay.set(screen.projectId, sending);
+      if (kieu) state.set({ kieu });
+      await deliver(sending, written, screen, hinh);
+      if (onItsWay.get(screen.projectId) === sending) letGo(screen.projectId);
+    },
+
+    /** The teacher turns to another conversation: a question that has left is answered, but does not call them back. */
+    turnAway(scope: Scope) {
+      if (onItsWay.get(scope)?.text) letGo(scope);
+    },
   };
 }
 
