@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import type { MessageBlock, MessageView } from "#core/assistant/conversation.ts";
@@ -183,6 +183,13 @@ test("questions asked back are answered in any order, and become one message", a
   await user.click(button("Bỏ qua"));
   await user.type(screen.getByRole("textbox", { name: "Ý khác" }), " Sinh học {Enter}");
   expect(sentTexts()).toEqual(["Môn?: Sinh học\nLớp?: B\nMấy tiết?: bỏ qua, chọn phương án hợp lý nhất"]);
+});
+
+test("a double click answers one question", async () => {
+  const blocks = ["Môn?", "Lớp?"].map((cau): MessageBlock => ({ kind: "hoi", cau, chon: ["A", "B"] }));
+  const { sentTexts } = await openPanel({ blocks });
+  for (const detail of [1, 2]) await act(async () => fireEvent.click(button("A"), { detail }));
+  expect([screen.getByRole("group", { name: "Lớp?" }).isConnected, sentTexts()]).toEqual([true, []]);
 });
 
 test("beside a slide a long draft is counted and cannot be sent", async () => {

@@ -1,5 +1,5 @@
 import "./AskCard.css";
-import { type KeyboardEvent, useId } from "react";
+import { type KeyboardEvent, type MouseEvent, useId } from "react";
 import { Button } from "../../kit/Button.tsx";
 import { IconButton } from "../../kit/IconButton.tsx";
 import { Icon } from "../../kit/icons.tsx";
@@ -31,6 +31,9 @@ export function AskCard({
     event.preventDefault();
     onClose();
   }
+
+  /** The second half of a double click would land on the next question. */
+  const answerOnClick = (answer: AskAnswer) => (event: MouseEvent) => event.detail < 2 && onAnswer(answer);
 
   function answerOnEnter(event: KeyboardEvent<HTMLInputElement>) {
     if (event.key !== "Enter" || isComposingKey(event.nativeEvent)) return;
@@ -69,7 +72,7 @@ export function AskCard({
           className="lx-as-ask__row"
           aria-keyshortcuts={String(place + 1)}
           onKeyDown={repeatGuard}
-          onClick={() => onAnswer(option)}
+          onClick={answerOnClick(option)}
         >
           <span className="lx-as-ask__key" aria-hidden="true">
             {place + 1}
@@ -82,7 +85,7 @@ export function AskCard({
           <Icon name="edit" size={12} />
         </span>
         <input aria-label="Ý khác" placeholder="Ý khác…" maxLength={FREE_ANSWER_MAX} onKeyDown={answerOnEnter} />
-        <Button variant="ghost" size="sm" onKeyDown={repeatGuard} onClick={() => onAnswer(null)}>
+        <Button variant="ghost" size="sm" onKeyDown={repeatGuard} onClick={answerOnClick(null)}>
           Bỏ qua
         </Button>
       </div>
