@@ -5,11 +5,12 @@ import { AiOrb } from "../kit/AiOrb.tsx";
 import { Button } from "../kit/Button.tsx";
 import { IconButton } from "../kit/IconButton.tsx";
 import { isComposingKey } from "../shell/key-guards.ts";
+import { useIsTeacherPresent } from "../shell/presence.ts";
 import { assistantTexts } from "../texts/assistant-texts.ts";
 import { AssistantComposer } from "./composer/AssistantComposer.tsx";
 import { ContextChips } from "./composer/ContextChips.tsx";
-import { ConversationHistory, focusMarked, restoreChatFocus } from "./conversation/ConversationHistory.tsx";
 import { ConversationLog } from "./conversation/ConversationLog.tsx";
+import { useHistoryView } from "./conversation/history-view.tsx";
 import { isRunningCall } from "./state/live-calls.ts";
 import { type AssistantActions, type PanelState, useAssistant } from "./store.ts";
 
@@ -32,6 +33,8 @@ export function AssistantPanel({
   return <OpenPanel {...{ actions, sidebarButton, working }} expanded={panel === "expanded"} />;
 }
 
+const focusMarked = (mark: string) => document.querySelector<HTMLElement>(`[data-lx-focus="${mark}"]`)?.focus();
+
 /** The button that was pressed is gone; the one that leads back takes the focus. */
 function useFocusAfterChange(panel: PanelState) {
   const before = useRef(panel);
@@ -53,6 +56,8 @@ function CollapsedPanel({ sidebarButton, working }: Frame) {
   const requestFocus = useAssistant((store) => store.requestFocus);
   const [hovered, setHovered] = useState(false);
   const [focused, setFocused] = useState(false);
+  // The focus comes here when the panel is put away, and may stay for hours.
+  const isInviting = useIsTeacherPresent() && (hovered || focused);
   return (
     <aside className="lx-as-rail" aria-label={assistantTexts.name}>
       {sidebarButton}
@@ -71,7 +76,7 @@ function CollapsedPanel({ sidebarButton, working }: Frame) {
           requestFocus();
         }}
       >
-        <AiOrb size="md" playing={working || hovered || focused} />
+        <AiOrb size="md" playing={working || isInviting} />
         {unread && <span className="lx-as-rail__dot" />}
       </button>
       <p className="ui-unseen" role="status">
@@ -89,9 +94,8 @@ function OpenPanel({
 }: Frame & { actions: AssistantActions; expanded: boolean }) {
   const setPanel = useAssistant((store) => store.setPanel);
   const newConversation = useAssistant((store) => store.newConversation);
-  const requestFocus = useAssistant((store) => store.requestFocus);
   const isNew = useAssistant(({ conversationId }) => conversationId === null);
-  const [showsHistory, setShowsHistory] = useState(false);
+  const history = useHistoryView();
 
   // On the window, where a key arrives last: a dialog or a menu has had its turn.
   useEffect(() => {
@@ -104,11 +108,6 @@ function OpenPanel({
     addEventListener("keydown", shrink);
     return () => removeEventListener("keydown", shrink);
   }, [expanded, setPanel]);
-
-  function closeHistory(opened: boolean) {
-    setShowsHistory(false);
-    restoreChatFocus({ requestFocus }, opened);
-  }
 
   return (
     <aside className="lx-as-panel" aria-label={`${assistantTexts.name}${expanded ? ", mở rộng toàn màn" : ""}`}>
@@ -123,17 +122,11 @@ function OpenPanel({
           icon="chat-new"
           label="Cuộc trò chuyện mới"
           onClick={() => {
-            setShowsHistory(false);
+            history.close();
             newConversation();
           }}
         />
-        <IconButton
-          icon="history"
-          label={assistantTexts.history}
-          data-lx-focus="history"
-          aria-pressed={showsHistory}
-          onClick={() => setShowsHistory(!showsHistory)}
-        />
+        {history.button}
         {expanded ? (
           <Button
             variant="ghost"
@@ -155,18 +148,14 @@ function OpenPanel({
         <IconButton icon="chevron-left" label="Thu gọn panel" onClick={() => setPanel("collapsed")} />
       </header>
       <ContextChips />
-      {showsHistory ? (
-        <ConversationHistory onClose={closeHistory} />
-      ) : (
-        <ConversationLog actions={actions} surface="panel" />
-      )}
+      {history.view ?? <ConversationLog actions={actions} surface="panel" />}
       {isNew && (
         <p className="lx-as-panel__empty">
           <AiOrb size="md" playing={false} />
           {assistantTexts.invitation}
         </p>
       )}
-      <AssistantComposer variant="panel" onSend={() => setShowsHistory(false)} />
+      <AssistantComposer variant="panel" onSend={history.close} />
     </aside>
   );
 }

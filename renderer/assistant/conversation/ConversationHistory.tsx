@@ -17,15 +17,7 @@ import { appMessages } from "../../texts/app-messages.ts";
 import { assistantTexts } from "../../texts/assistant-texts.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 import { AssistantCommandError } from "../state/assistant.ts";
-import { type AssistantStore, useAssistant } from "../store.ts";
-
-export const focusMarked = (mark: string) => document.querySelector<HTMLElement>(`[data-lx-focus="${mark}"]`)?.focus();
-
-/** After the history has closed: on to the composer when a conversation was opened, else back to its button. */
-export function restoreChatFocus({ requestFocus }: Pick<AssistantStore, "requestFocus">, opened: boolean) {
-  if (opened) requestFocus();
-  else focusMarked("history");
-}
+import { useAssistant } from "../store.ts";
 
 export function ConversationHistory({ onClose }: { onClose: (opened: boolean) => void }) {
   const titleId = useId();

@@ -1,12 +1,13 @@
 /** Reads the markdown of an answer into tokens: GitHub's flavour, with formulas and citation markers. */
 import { Marked, type MarkedToken, type TokenizerExtension } from "marked";
 import { mathSpanAt, nextMathStart, protectTableMath, restoreTableMath } from "#core/artifact/math-spans.ts";
+import { CITATION_MARKER } from "#core/documents/citation-markers.ts";
 
 type MathToken = { type: "math"; raw: string; tex: string; display: boolean };
 type CiteToken = { type: "cite"; raw: string; blockId: string };
 export type AnswerToken = MarkedToken | MathToken | CiteToken;
 
-const CITATION_MARKER = /^\[b:([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}:p\d{1,3}:b\d{1,5})\]/;
+const LEADING_CITATION = new RegExp(`^${CITATION_MARKER}`);
 const foundAt = (index: number) => (index < 0 ? undefined : index);
 
 /** A display formula that has its lines to itself. */
@@ -43,7 +44,7 @@ const citeExtension: TokenizerExtension = {
   level: "inline",
   start: (text) => foundAt(text.indexOf("[b:")),
   tokenizer(text): CiteToken | undefined {
-    const marker = CITATION_MARKER.exec(text);
+    const marker = LEADING_CITATION.exec(text);
     return marker ? { type: "cite", raw: marker[0], blockId: marker[1]! } : undefined;
   },
 };

@@ -4,9 +4,9 @@ import type { ReactNode } from "react";
 import { AssistantComposer } from "../../assistant/composer/AssistantComposer.tsx";
 import { ContextChips } from "../../assistant/composer/ContextChips.tsx";
 import { ConversationLog } from "../../assistant/conversation/ConversationLog.tsx";
+import { useHistoryView } from "../../assistant/conversation/history-view.tsx";
 import { useAssistant, useAssistantActions } from "../../assistant/store.ts";
 import { IconButton } from "../../kit/IconButton.tsx";
-import { useHistoryView } from "./history-view.tsx";
 
 export function HomeChat({
   lead,

@@ -1,12 +1,10 @@
-/** The list of past conversations, and the button that opens it. */
+/** The list of past conversations, and the button that opens it: in the panel, on the home page and in a full-page chat. */
 import { useRef, useState } from "react";
-import { useAssistant } from "../../assistant/store.ts";
 import { IconButton } from "../../kit/IconButton.tsx";
 import { lazyScreen } from "../../shell/lazy-screen.tsx";
+import { useAssistant } from "../store.ts";
 
-const ConversationHistory = lazyScreen(
-  async () => (await import("../../assistant/conversation/ConversationHistory.tsx")).ConversationHistory,
-);
+const ConversationHistory = lazyScreen(async () => (await import("./ConversationHistory.tsx")).ConversationHistory);
 
 /** `view` is null while the history is closed. */
 export function useHistoryView() {
@@ -14,10 +12,15 @@ export function useHistoryView() {
   const opener = useRef<HTMLButtonElement>(null);
   const requestFocus = useAssistant((store) => store.requestFocus);
 
-  function onClose(opened: boolean) {
-    setOpen(false);
+  /** On to the composer when a conversation was opened, else back to the button. */
+  function restoreChatFocus(opened: boolean) {
     if (opened) requestFocus();
     else opener.current?.focus();
+  }
+
+  function onClose(opened: boolean) {
+    setOpen(false);
+    restoreChatFocus(opened);
   }
 
   return {
@@ -26,6 +29,7 @@ export function useHistoryView() {
         ref={opener}
         icon="history"
         label="Lịch sử trò chuyện"
+        data-lx-focus="history"
         aria-pressed={isOpen}
         onClick={() => setOpen(!isOpen)}
       />
