@@ -68,11 +68,12 @@ test("damaged and lost files are told apart, and only lost ones are written anew
 
 test("a large file is stored once when it comes twice at a time, and is checked like any other", async () => {
   const db = testStore();
+  const bytes = Buffer.alloc(2_500_000, "nội dung");
   const both = await Promise.all([putLargeFile(db, bytes, "pdf", at), putLargeFile(db, bytes, "pdf", at)]);
   const [{ sha256 }] = both;
   const [path, ...others] = filesOnDisk(db);
   expect([both.filter(({ written }) => written).length, others]).toEqual([1, []]);
-  expect(await readLargeFile(db, sha256)).toEqual(readStoredFile(db, sha256));
+  expect((await readLargeFile(db, sha256)).equals(readStoredFile(db, sha256))).toBe(true);
   writeFileSync(path!, "changed");
   await expect(readLargeFile(db, sha256)).rejects.toThrow(FileCorruptError);
   await expect(putLargeFile(db, bytes, "pdf", at)).rejects.toThrow(FileCorruptError);

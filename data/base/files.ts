@@ -3,11 +3,12 @@
  * as a project refers to it. To let go of files: in one transaction delete the references and call
  * `collectUnreferencedFiles`; after its commit call `unlinkStoredFiles` with the result and ignore its failures.
  */
-import { hash, subtle } from "node:crypto";
+import { createHash, hash } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, unlinkSync } from "node:fs";
 import { readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { DatabaseSync } from "node:sqlite";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { Sha256Hex } from "#core/base/values.ts";
 import { count, integer, type Row, sql, text, transaction } from "./database.ts";
 import { removeTreeQuietly, renameWithRetry, tempPathFor, writeFileSynced } from "./disk.ts";
@@ -40,9 +41,17 @@ function checkContent(path: string, sha256: string) {
   return content;
 }
 
-/** Of a textbook this takes most of a second, which passes on another thread. */
-export const hashLargeFile = async (content: Uint8Array) =>
-  Buffer.from(await subtle.digest("SHA-256", content as Uint8Array<ArrayBuffer>)).toString("hex");
+const HASH_SLICE_BYTES = 1024 * 1024;
+
+/** A slice in each turn of the event loop. Handing the file to another thread would copy it, which holds the loop too. */
+export async function hashLargeFile(content: Uint8Array) {
+  const digest = createHash("sha256");
+  for (let at = 0; at < content.length; at += HASH_SLICE_BYTES) {
+    if (at > 0) await nextTurn();
+    digest.update(content.subarray(at, at + HASH_SLICE_BYTES));
+  }
+  return digest.digest("hex");
+}
 
 async function checkLargeContent(path: string, sha256: string) {
   const content = await readFile(path);
