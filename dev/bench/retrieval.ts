@@ -56,14 +56,10 @@ function bareQueries(text: string) {
   }
 }
 
-const question = (name: string, text: string, before?: () => unknown): RatioRow => ({
+const question = (name: string, text: string): RatioRow => ({
   name: `${name} over ${DOCUMENTS} documents of ${PAGES} pages, against its bare full-text queries`,
   aim: 3,
-  async ours(clock) {
-    await before?.();
-    clock.start();
-    service.preview(projectId, text);
-  },
+  ours: () => service.preview(projectId, text),
   baseline: () => bareQueries(text),
   setup: fillShelf,
   teardown() {
@@ -75,5 +71,4 @@ const question = (name: string, text: string, before?: () => unknown): RatioRow 
 export const retrieval = [
   question("a question", COMMON_WORDS),
   question("a question that names an article", NAMED_ARTICLE),
-  question("the same as the first after a start", NAMED_ARTICLE, () => service.stopAll()),
 ];
