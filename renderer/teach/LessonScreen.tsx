@@ -8,7 +8,7 @@ import { artifactRoute, type Route, type RouteParams } from "../shell/routes.ts"
 import { useCommandQuery } from "../shell/use-command-query.ts";
 import { TeachExportPreview } from "./export/TeachExportPreview.tsx";
 import { LessonPlanStep } from "./lesson/LessonPlanStep.tsx";
-import { planCopy } from "./lesson/unsaved-plan.ts";
+import { forgetUnsavedPlan } from "./lesson/unsaved-plan.ts";
 import { lessonScreenFacts, teachLoadingScreenContext } from "./screen-facts.ts";
 import { SetupStep } from "./setup/SetupStep.tsx";
 import { TeachEditorFrame } from "./TeachEditorFrame.tsx";
@@ -55,7 +55,7 @@ export function LessonScreen({ route: { params } }: { route: Route }) {
   const unsaved = {
     keeps: (to: Route) => to.params.lessonId === artifactId && to.params.v === params.v && stepOf(to.params) === step,
     discard() {
-      if (view) planCopy(view).write(null);
+      if (view) forgetUnsavedPlan(view);
       setDiscards(discards + 1);
     },
   };

@@ -1,5 +1,5 @@
 /** Joins the draft of a lesson plan to the screen's view, to the store, and to the copy that outlives the window. */
-import { useCallback, useEffect, useEffectEvent, useMemo, useReducer, useState } from "react";
+import { useCallback, useEffect, useMemo, useReducer, useState } from "react";
 import type { LessonBody } from "#core/teach/lesson-model.ts";
 import type { LessonView } from "#core/teach/view.ts";
 import { callCommand } from "../../shell/bridge.ts";
@@ -7,7 +7,7 @@ import { useCommandAction } from "../../shell/use-command-action.ts";
 import { teachErrorText } from "../../texts/error-messages.ts";
 import { isDirty, isUnread, openPlanDraft, planDraftReducer } from "./plan-draft.ts";
 import { countFigures, trimLessonLists } from "./plan-fields.ts";
-import { planCopy, possiblyStored, unsavedPlan } from "./unsaved-plan.ts";
+import { planCopier, unsavedPlan } from "./unsaved-plan.ts";
 
 /** Milliseconds without a key, after which the preview follows. */
 const TYPING_PAUSE = 300;
@@ -34,13 +34,8 @@ export function usePlanDraft(view: LessonView, stored: LessonBody, onReload: () 
     onReload();
   }
 
-  const editOf = useMemo(() => possiblyStored({ baseline, sent }), [baseline, sent]);
-  const copy = useEffectEvent((editOf: string[], body: LessonBody) => {
-    // During a save, a text that was changed back to the stored one is unsaved too.
-    if (dirty || sent) planCopy(view).write({ editOf, body });
-    else if (version.current) planCopy(view).write(null);
-  });
-  useEffect(() => copy(editOf, body), [editOf, body]);
+  const copyUnsaved = useMemo(() => planCopier({ baseline, sent }), [baseline, sent]);
+  useEffect(() => copyUnsaved(view, body), [copyUnsaved, view, body]);
 
   const [settled, setSettled] = useState(body);
   useEffect(() => {
