@@ -1,8 +1,11 @@
-import { readdirSync } from "node:fs";
+import { randomUUID } from "node:crypto";
+import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { insertDeckTemplate } from "#data/artifacts/deck-templates.ts";
 import { editOf, versionOf } from "../testing/artifacts.ts";
 import { NEW_TEACH, testDeck } from "../testing/decks.ts";
-import { exportDesktop } from "../testing/exports.ts";
+import { blankPdf, exportDesktop } from "../testing/exports.ts";
+import { testTemplate } from "../testing/slides.ts";
 
 async function planAndEmptyDeck() {
   const desktop = exportDesktop();
@@ -37,4 +40,25 @@ test("what cannot be exported is refused before the dialog", async () => {
     await refusal("exportTeach", { ...deck, artifactId: deck.versionId, format: "pdf" }),
   ]).toEqual(["LESSON_INVALID format", "DECK_INVALID format", "EXPORT_FAILED", "ARTIFACT_NOT_FOUND"]);
   expect(desktop.showSaveDialog).not.toHaveBeenCalled();
+});
+
+test("a deck keeps its template from the job to the file, also when that has left the list", async () => {
+  const desktop = exportDesktop();
+  const { call, view, run, core, templates, checker, backend } = await testDeck({ inputs: { shell: desktop.shell } });
+  const look = testTemplate({ logo: "data:image/png;base64,AAAA" });
+  const { id: mauId } = insertDeckTemplate(core.store.db(), { id: randomUUID(), look, at: core.clock() });
+  const empty = await view();
+  await call("saveDeckSetup", { ...editOf(empty), setup: { ...empty.model.setup, mauId } });
+  const written = await run();
+  expect(backend.received("k12.deck2.slide")[0]!.body).toMatchObject({ mau: { mau: look.mau, coLogo: true } });
+  expect(checker.checkSlide.mock.calls.map(([{ template }]) => template)).toEqual(Array(4).fill(look));
+
+  templates.remove(mauId);
+  let page = "";
+  desktop.printToPdf.mockImplementation(async (path) => {
+    page = readFileSync(path, "utf8");
+    return { pdf: await blankPdf(4), pages: 4 };
+  });
+  await call("exportTeach", { ...versionOf(written), format: "pdf" });
+  expect(page.split(`<img class="lx-logo" src="${look.logo}"`)).toHaveLength(5);
 });

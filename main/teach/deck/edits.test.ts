@@ -101,12 +101,24 @@ test("a change of the whole deck rewrites the slides named, repairs the colours 
 });
 
 test("a deck with a look of the first kind is edited by the skills of that kind", async () => {
-  const { edit, call, written, backend } = await writtenDeck();
+  const { edit, call, view, written, backend } = await writtenDeck();
   const giaoDien = { css: "", phong: { tieuDe: "Be Vietnam Pro", than: "Be Vietnam Pro" } } as const;
   await call("saveDeckBody", { ...editOf(written), giaoDien, slides: written.model.slides });
   backend.next("k12.deck.edit", answers({ phamVi: "bo", lamLai: { viTri: [1], yeuCau: "Thêm hình" } }));
   expect((await edit([])).card().viTri).toEqual([1]);
   expect(backend.received("k12.deck.slide")).toHaveLength(1);
+
+  // Only the second kind knows this font.
+  const unreadable = { css: "", phong: { ...giaoDien.phong, tieuDe: "Oswald" } } as const;
+  await call("saveDeckBody", { ...editOf(await view()), giaoDien: unreadable, slides: written.model.slides });
+  expect((await edit([])).message().errorCode).toBe("DECK_LOOK_UNREADABLE");
+});
+
+test("a graph that the teacher wants on a slide reaches the AI as a drawing", async () => {
+  const { edit, sent } = await writtenDeck();
+  const hinh = { kieu: "do_thi", ham: [{ f: "x^2", nhan: "" }], x: [-3, 3], y: [-1, 9], diem: [], moTa: "Parabol" };
+  await edit([slideSaying("Có hình")], { hinh });
+  expect(sent()[0]!.hinh).toEqual({ kieu: "svg", svg: expect.stringContaining("<svg"), moTa: "Parabol" });
 });
 
 test.each<[string, Twist[], object]>([
