@@ -3,6 +3,10 @@
  * they come to life; each domain joins with its commands and its hooks, and hands on its services.
  */
 
+import { CONVERSATION_COMMANDS } from "#core/app/commands.ts";
+import { PROJECT_SPACE_COMMANDS } from "#core/assistant/project-space.ts";
+import { DOCUMENT_COMMANDS } from "#core/documents/commands.ts";
+import { PAGE_IMAGE_COMMANDS } from "#core/documents/page-image.ts";
 import { enableAiForAllProjects } from "#data/projects/records.ts";
 import { composeAi, composeJobs } from "./ai/compose.ts";
 import type { OutlineHook } from "./ai/jobs/outline-note.ts";
@@ -14,8 +18,6 @@ import { type SignOutState, sessionCommands } from "./app/session-commands.ts";
 import { settingsCommands } from "./app/settings-commands.ts";
 import type { SignOutHook } from "./app/sign-out.ts";
 import type { ChatSide } from "./assistant/chat/service.ts";
-import { composeAssistant } from "./assistant/compose.ts";
-import { composeDocuments } from "./documents/compose.ts";
 import type { SpawnWorker } from "./documents/engine/worker-pool.ts";
 import { composeResearch } from "./documents/research/compose.ts";
 import { composeRetrieval } from "./documents/retrieval/compose.ts";
@@ -27,6 +29,7 @@ import { basicCommands } from "./host/basic-commands.ts";
 import { mergeHandlerTables } from "./host/command-host.ts";
 import { setDiagnosticsSink } from "./host/diagnostics.ts";
 import type { Domain } from "./host/domain.ts";
+import { afterFirstScreen } from "./host/on-demand.ts";
 import { composeLessons } from "./teach/compose.ts";
 import { composeDecks } from "./teach/deck/compose.ts";
 import { composeSlides } from "./teach/slides/compose.ts";
@@ -68,17 +71,19 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
   const retrieval = join(composeRetrieval({ core }));
 
   const assistant = join(
-    composeAssistant({
-      core,
-      client,
-      server,
-      connectivity,
-      standards,
-      retrieval,
-      signOutState,
-      side: (): ChatSide => decks.liveEdits,
-      onAnswered: () => quickStart.record({ kind: "assistant_answered" }),
-    }),
+    afterFirstScreen({ ...PROJECT_SPACE_COMMANDS, ...CONVERSATION_COMMANDS }, async () =>
+      (await import("./assistant/compose.ts")).composeAssistant({
+        core,
+        client,
+        server,
+        connectivity,
+        standards,
+        retrieval,
+        signOutState,
+        side: (): ChatSide => decks.liveEdits,
+        onAnswered: () => quickStart.record({ kind: "assistant_answered" }),
+      }),
+    ),
   );
 
   join({ commands: [settingsCommands({ core })] });
@@ -102,26 +107,36 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
   const exams = join(composeExams(artifactNeeds));
 
   const sources = join(
-    composeDocuments({ core, retrieval, documentWorker: inputs.documentWorker, onRead: assistant.analysis.enqueue }),
+    afterFirstScreen({ ...DOCUMENT_COMMANDS, ...PAGE_IMAGE_COMMANDS }, async () => {
+      const { composeDocuments } = await import("./documents/compose.ts");
+      const { analysis } = await assistant.services();
+      return composeDocuments({ core, retrieval, documentWorker: inputs.documentWorker, onRead: analysis.enqueue });
+    }),
   );
 
   async function stopProject(projectId: string) {
-    await assistant.stopProject(projectId);
-    await sources.stopProject(projectId);
+    for (const domain of [assistant, sources]) await (await domain.services()).stopProject(projectId);
   }
-  join({ commands: [projectCommands({ core, stopProject, resumeWork: sources.resumeWork })] });
+  const resumeWork = async () => (await sources.services()).resumeWork();
+  join({ commands: [projectCommands({ core, stopProject, resumeWork })] });
 
   const { assets, registry } = join(composeExports({ core, examServices: exams.services }));
 
-  join(composeResearch({ core, documents: sources.documents }));
+  join(composeResearch({ core, sourceServices: sources.services }));
 
   const lessons = join(composeLessons(artifactNeeds));
 
   const { checker, templates } = join(composeSlides({ core, assets }));
 
   const deckNeeds = { assets, registry, checker, templates, docs: inputs.deckDocs, signOutState };
-  const chatBusy = (conversationId: number) => assistant.chat.liveCallId(conversationId) !== null;
-  const decks = join(composeDecks({ ...artifactNeeds, ...deckNeeds, chatBusy, lessonServices: lessons.services }));
+  const decks = join(
+    composeDecks({
+      ...artifactNeeds,
+      ...deckNeeds,
+      assistantServices: assistant.services,
+      lessonServices: lessons.services,
+    }),
+  );
 
   join({ commands: [onboardingCommands({ onboarding: OnboardingService({ core, standards }) })] });
 

@@ -27,6 +27,75 @@ export const isSignOutPhrase = (text: string) => text.normalize("NFC").replace("
 const SearchText = Utf16Text(0, 200);
 const RowLimit = z.int().min(1).max(20);
 
+/** A project of null means the home screen. */
+export const CONVERSATION_COMMANDS = {
+  listConversations: {
+    input: z.strictObject({ projectId: Uuid.nullable(), query: SearchText.optional() }),
+    output: z.strictObject({ rows: z.array(ConversationRow) }),
+  },
+  /** Of all projects and the home screen, newest first. */
+  listRecentConversations: {
+    input: z.strictObject({ limit: RowLimit }),
+    output: z.strictObject({ rows: z.array(ConversationRow) }),
+  },
+  latestConversation: {
+    input: z.strictObject({ projectId: Uuid.nullable() }),
+    output: z.strictObject({ conversation: ConversationRow.nullable() }),
+  },
+  getConversation: { input: z.strictObject({ id: PositiveInt }), output: ConversationView },
+  /** The answer arrives on the stream channel, under `callId`. */
+  sendMessage: {
+    input: z.strictObject({
+      /** Null starts a new conversation. */
+      conversationId: PositiveInt.nullable(),
+      projectId: Uuid.nullable(),
+      screen: AssistantScreen,
+      text: TrimmedText(MESSAGE_MAX),
+      context: z.array(ContextItem).max(CONTEXT_MAX_ITEMS),
+      commands: z.array(CardCommand).max(CARD_COMMANDS.length),
+      passages: z.array(PassageRef).max(DOCUMENT_PASSAGES_MAX).optional(),
+      kieu: AssistantMode.optional(),
+      route: ScreenRoute.optional(),
+    }),
+    output: z.strictObject({
+      conversationId: PositiveInt,
+      callId: JobId,
+      userMessageId: PositiveInt,
+      assistantMessageId: PositiveInt,
+      /** How many items of the screen were kept; null: all of them. */
+      contextTrimmedTo: Count.nullable(),
+      /** Passages that did not fit, or changed since the teacher kept them. */
+      passagesDropped: Count,
+    }),
+  },
+  /** Stops the answer or deck edit that streams under the call. */
+  stopMessage: { input: z.strictObject({ callId: JobId }), output: z.strictObject({ stopped: z.boolean() }) },
+  /** `block` is the place of the card among the message's blocks, from 0. */
+  markCardRun: {
+    input: z.strictObject({ messageId: PositiveInt, block: Count }),
+    output: z.strictObject({ at: Timestamp }),
+  },
+  /** Writes what the teacher started, and the progress of the job, into a conversation. */
+  noteJobInChat: {
+    input: z.strictObject({
+      conversationId: PositiveInt.nullable(),
+      projectId: Uuid,
+      loai: WorkKind,
+      artifactId: Uuid,
+      jobId: JobId,
+      text: TrimmedText(JOB_NOTE_MAX),
+      route: ScreenRoute.optional(),
+    }),
+    output: z.strictObject({ conversationId: PositiveInt }),
+  },
+  deleteConversations: {
+    input: z.strictObject({ projectId: Uuid.nullable() }),
+    output: z.strictObject({ deleted: Count }),
+  },
+  deleteAllConversations: { input: EmptyRecord, output: z.strictObject({ deleted: Count }) },
+  deleteConversation: { input: z.strictObject({ id: PositiveInt }), output: z.strictObject({ deleted: z.boolean() }) },
+} satisfies Record<string, CommandEntry>;
+
 export const BASE_COMMANDS = {
   ping: { input: z.strictObject({ text: Utf16Text(0, 100) }), output: z.strictObject({ echo: z.string() }) },
   copyText: { input: z.strictObject({ text: Utf16Text(1, 100_000) }), output: EmptyRecord },
@@ -113,71 +182,5 @@ export const BASE_COMMANDS = {
     input: EmptyRecord,
     output: z.strictObject({ projectId: Uuid, examId: Uuid.nullable(), created: z.boolean() }),
   },
-
-  /** A project of null means the home screen, here and below. */
-  listConversations: {
-    input: z.strictObject({ projectId: Uuid.nullable(), query: SearchText.optional() }),
-    output: z.strictObject({ rows: z.array(ConversationRow) }),
-  },
-  /** Of all projects and the home screen, newest first. */
-  listRecentConversations: {
-    input: z.strictObject({ limit: RowLimit }),
-    output: z.strictObject({ rows: z.array(ConversationRow) }),
-  },
-  latestConversation: {
-    input: z.strictObject({ projectId: Uuid.nullable() }),
-    output: z.strictObject({ conversation: ConversationRow.nullable() }),
-  },
-  getConversation: { input: z.strictObject({ id: PositiveInt }), output: ConversationView },
-  /** The answer arrives on the stream channel, under `callId`. */
-  sendMessage: {
-    input: z.strictObject({
-      /** Null starts a new conversation. */
-      conversationId: PositiveInt.nullable(),
-      projectId: Uuid.nullable(),
-      screen: AssistantScreen,
-      text: TrimmedText(MESSAGE_MAX),
-      context: z.array(ContextItem).max(CONTEXT_MAX_ITEMS),
-      commands: z.array(CardCommand).max(CARD_COMMANDS.length),
-      passages: z.array(PassageRef).max(DOCUMENT_PASSAGES_MAX).optional(),
-      kieu: AssistantMode.optional(),
-      route: ScreenRoute.optional(),
-    }),
-    output: z.strictObject({
-      conversationId: PositiveInt,
-      callId: JobId,
-      userMessageId: PositiveInt,
-      assistantMessageId: PositiveInt,
-      /** How many items of the screen were kept; null: all of them. */
-      contextTrimmedTo: Count.nullable(),
-      /** Passages that did not fit, or changed since the teacher kept them. */
-      passagesDropped: Count,
-    }),
-  },
-  /** Stops the answer or deck edit that streams under the call. */
-  stopMessage: { input: z.strictObject({ callId: JobId }), output: z.strictObject({ stopped: z.boolean() }) },
-  /** `block` is the place of the card among the message's blocks, from 0. */
-  markCardRun: {
-    input: z.strictObject({ messageId: PositiveInt, block: Count }),
-    output: z.strictObject({ at: Timestamp }),
-  },
-  /** Writes what the teacher started, and the progress of the job, into a conversation. */
-  noteJobInChat: {
-    input: z.strictObject({
-      conversationId: PositiveInt.nullable(),
-      projectId: Uuid,
-      loai: WorkKind,
-      artifactId: Uuid,
-      jobId: JobId,
-      text: TrimmedText(JOB_NOTE_MAX),
-      route: ScreenRoute.optional(),
-    }),
-    output: z.strictObject({ conversationId: PositiveInt }),
-  },
-  deleteConversations: {
-    input: z.strictObject({ projectId: Uuid.nullable() }),
-    output: z.strictObject({ deleted: Count }),
-  },
-  deleteAllConversations: { input: EmptyRecord, output: z.strictObject({ deleted: Count }) },
-  deleteConversation: { input: z.strictObject({ id: PositiveInt }), output: z.strictObject({ deleted: z.boolean() }) },
+  ...CONVERSATION_COMMANDS,
 } satisfies Record<string, CommandEntry>;

@@ -1,5 +1,6 @@
 /** Lets a domain join the application without being loaded by the start. */
-import type { HandlerTable } from "./command-host.ts";
+import { type HandlerTable, mergeHandlerTables } from "./command-host.ts";
+import type { Domain } from "./domain.ts";
 
 /**
  * `load` imports and builds the domain. It runs once: when the first of the contract's commands arrives, or another
@@ -14,4 +15,37 @@ export function onDemand<Services>(
   const forward = (name: string) => async (input: unknown) => (await loaded()).handlers[name]!(input);
   const table: HandlerTable = Object.fromEntries(Object.keys(contract).map((name) => [name, forward(name)]));
   return { services: (): Promise<Services> => loaded(), commands: [table] };
+}
+
+/** By then the first screen is there. */
+const FIRST_SCREEN_MS = 1000;
+
+/**
+ * The same for a domain that has work of its own to take up: it is also loaded soon after the start, and has started before
+ * it serves anybody. One that was never loaded has nothing to stop.
+ */
+export function afterFirstScreen<Joined extends Domain>(
+  contract: Record<string, unknown>,
+  load: () => Promise<Joined>,
+) {
+  let domain: Promise<Joined> | undefined;
+  let timer: NodeJS.Timeout | undefined;
+  const { services, commands } = onDemand(contract, async () => {
+    domain = load();
+    const joined = await domain;
+    joined.start?.();
+    return { ...joined, handlers: mergeHandlerTables(joined.commands ?? []) };
+  });
+  return {
+    services: (): Promise<Joined> => services(),
+    commands,
+    start() {
+      timer = setTimeout(services, FIRST_SCREEN_MS).unref();
+    },
+    beforeSignOut: async () => (await domain)?.beforeSignOut?.(),
+    async stop() {
+      clearTimeout(timer);
+      await (await domain)?.stop?.();
+    },
+  };
 }

@@ -49,6 +49,7 @@ export async function testArtifacts(options?: Parameters<typeof testAi>[0] & { s
     ...composeSlides({ ...needs, assets: exports.assets }),
     checker: markedChecker(),
     docs: DeckDocStore(),
+    assistantServices: async () => ({ chat: { liveCallId: () => null } }),
     signOutState: { running: false },
   };
   const decks = composeDecks({ ...needs, ...exports, ...deckNeeds, lessonServices: lessons.services });

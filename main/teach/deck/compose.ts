@@ -14,13 +14,20 @@ const CONTRACT = {
   ...BUNDLE_COMMANDS,
 };
 
+interface DeckNeeds extends Omit<DeckWiringNeeds, "chatBusy"> {
+  lessonServices(): Promise<LessonServices>;
+  assistantServices(): Promise<{ chat: { liveCallId(conversationId: number): string | null } }>;
+}
+
 /** `liveEdits` is the side of the conversations on which deck edits answer. */
-export function composeDecks(needs: DeckWiringNeeds & { lessonServices: () => Promise<LessonServices> }) {
+export function composeDecks(needs: DeckNeeds) {
   const proposals = DeckEditProposals();
   const liveEdits = LiveDeckEdits({ ...needs, proposals });
   const domain = onDemand(CONTRACT, async () => {
     const { wireDeckServices } = await import("./wiring.ts");
-    return wireDeckServices({ ...needs, ...(await needs.lessonServices()), proposals, liveEdits });
+    const { chat } = await needs.assistantServices();
+    const chatBusy = (conversationId: number) => chat.liveCallId(conversationId) !== null;
+    return wireDeckServices({ ...needs, ...(await needs.lessonServices()), chatBusy, proposals, liveEdits });
   });
   return { ...domain, liveEdits, beforeSignOut: proposals.clear };
 }

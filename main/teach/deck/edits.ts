@@ -37,7 +37,7 @@ interface EditNeeds extends JobNeeds {
   proposals: DeckEditProposals;
   liveEdits: LiveDeckEdits;
   /** The assistant is writing an answer of its own there. */
-  chatBusy?(conversationId: number): boolean;
+  chatBusy(conversationId: number): boolean;
 }
 
 const HISTORY = { messages: 6, length: 2000 };
@@ -138,7 +138,7 @@ export function DeckEdits(needs: EditNeeds) {
     checkTeachSetup("deck", setup);
     if (deck.viTri > slides.length || slides.length > OUTLINE_SLIDES_MAX) throw deckInvalid("viTri");
     if (kit.runningFor(deck.artifactId)) throw new CodedError("JOB_RUNNING");
-    if (continues && (liveEdits.liveCallId(conversationId) || chatBusy?.(conversationId)))
+    if (continues && (liveEdits.liveCallId(conversationId) || chatBusy(conversationId)))
       throw new CodedError("CONVERSATION_BUSY");
     checkOnline(needs);
     return loaded;

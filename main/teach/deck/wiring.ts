@@ -24,7 +24,7 @@ export interface DeckWiringNeeds extends ArtifactContext, JobNeeds, ExportContex
   templates: DeckTemplates;
   docs: DeckDocStore;
   signOutState: SignOutState;
-  chatBusy?(conversationId: number): boolean;
+  chatBusy(conversationId: number): boolean;
 }
 
 export type LessonServices = { lessons: LessonService; lessonJobs: LessonJobs };
