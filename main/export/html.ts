@@ -3,7 +3,7 @@ import type { PrintBlock, PrintDocument, PrintInline, PrintRow, Watermark } from
 import { dashToComma } from "#core/base/plain-text.ts";
 import { classList, DRAFT_MARK, optionsClassList, svgDataUrl } from "#render/markup.ts";
 import type { PrintTable } from "#render/nodes.ts";
-import { typeset } from "./typeset.ts";
+import { typeset } from "#render/typeset.ts";
 
 export interface DocumentPageOptions {
   /** The stylesheet with its fonts: `printCss` of the print assets. */

@@ -10,7 +10,8 @@ import { mathSpanView } from "./math.tsx";
 
 type Shown = {
   document: PrintDocument;
-  watermark: Watermark /** Set as an administrative document. */;
+  watermark: Watermark;
+  /** Set as an administrative document. */
   file?: boolean;
 };
 

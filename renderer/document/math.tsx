@@ -1,18 +1,18 @@
 /** Formulas, alone and within a text. Typesetting is the dear part of a screen: it is done once for each formula shown. */
 import "katex/dist/katex.min.css";
-import katex from "katex";
-import "katex/contrib/mhchem";
 import "./math.css";
 import { memo } from "react";
 import { splitTextMath } from "#core/artifact/math-spans.ts";
+import { TEX_OPTIONS, typeset } from "#render/typeset.ts";
 import { inPlace } from "../kit/in-place.tsx";
 import { examScreenTexts } from "../texts/exam-screen-texts.ts";
 
-function typeset(tex: string, displayMode: boolean) {
-  // A table of its own for each formula: what one of them defines must not reach the next.
-  const macros = { "\\vec": "\\overrightarrow{#1}" };
+/** The MathML is what a screen reader speaks. */
+const SCREEN_OPTIONS = { ...TEX_OPTIONS, output: "htmlAndMathml" } as const;
+
+function formulaHtml(tex: string, display: boolean) {
   try {
-    return katex.renderToString(tex, { displayMode, macros, throwOnError: true, trust: false, strict: "ignore" });
+    return typeset(tex, display, SCREEN_OPTIONS);
   } catch {
     // The teacher is shown the source, to correct it.
     return null;
@@ -22,7 +22,7 @@ function typeset(tex: string, displayMode: boolean) {
 type Formula = { tex: string; display?: boolean };
 
 const MathSpan = memo(({ tex, display = false }: Formula) => {
-  const html = typeset(tex, display);
+  const html = formulaHtml(tex, display);
   const fence = display ? "$$" : "$";
   if (html === null)
     return (

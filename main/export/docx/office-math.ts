@@ -3,7 +3,7 @@
  * MathML, each element of which becomes atoms of a row. A formula is converted whole or not at all.
  */
 import type { KatexOptions } from "katex";
-import { typeset } from "../typeset.ts";
+import { typeset } from "#render/typeset.ts";
 import {
   type Atom,
   arrangeRow,

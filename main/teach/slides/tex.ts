@@ -1,7 +1,7 @@
 /** Typesets the formulas in a slide's HTML. Each keeps its TeX beside it, so that an edit gives TeX back, never markup. */
 import { dashToComma } from "#core/base/plain-text.ts";
+import { TEX_OPTIONS, typeset } from "#render/typeset.ts";
 import { escapeHtml } from "../../export/html.ts";
-import { TEX_OPTIONS, typeset } from "../../export/typeset.ts";
 
 const NAMED_ENTITIES: Record<string, string> = { lt: "<", gt: ">", amp: "&", quot: '"', apos: "'", nbsp: "\u00a0" };
 const LAST_CODE_POINT = 0x10ffff;

@@ -1,4 +1,4 @@
-/** The TeX typesetter of the main process, with the chemistry commands that the prompts promise. */
+/** The TeX typesetter of paper, slides and screen, with the chemistry commands that the prompts promise. */
 import katex, { type KatexOptions } from "katex";
 import "katex/contrib/mhchem";
 
