@@ -1,11 +1,16 @@
 /** Puts files on the disk whole or not at all, and waits for other programs that hold a file for a moment. */
 import { renameSync, rmSync, writeFileSync } from "node:fs";
+import { rename, rm, writeFile } from "node:fs/promises";
+import { setTimeout as delay } from "node:timers/promises";
 
 type Content = string | Uint8Array;
 
 const sleep = (milliseconds: number) => {
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, milliseconds);
 };
+
+const hasCode = (error: unknown, codes: readonly string[]) =>
+  codes.includes((error as NodeJS.ErrnoException).code ?? "");
 
 /** Does `work`, and again after each of the waits while it fails with one of the codes. */
 export function retrying<Result>(
@@ -16,7 +21,7 @@ export function retrying<Result>(
     try {
       return work();
     } catch (error) {
-      if (!codes.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
+      if (!hasCode(error, codes)) throw error;
       wait(milliseconds);
     }
   }
@@ -67,6 +72,34 @@ export function writeFileAtomic(path: string, content: Content) {
     renameWithRetry(temporary, path);
   } catch (error) {
     removeTreeQuietly(temporary);
+    throw error;
+  }
+}
+
+async function renameWithRetryAsync(from: string, to: string) {
+  for (const milliseconds of RENAME_RETRIES.waits) {
+    try {
+      return await rename(from, to);
+    } catch (error) {
+      if (!hasCode(error, RENAME_RETRIES.codes)) throw error;
+      await delay(milliseconds);
+    }
+  }
+  return rename(from, to);
+}
+
+/**
+ * The same for a place that the teacher chose: it may be a slow stick, or a file that is open in Word, and the
+ * application must keep answering while it waits.
+ */
+export async function writeFileAtomicAsync(path: string, content: Content) {
+  const temporary = tempPathFor(path);
+  try {
+    await writeFile(temporary, content, { flush: true });
+    await renameWithRetryAsync(temporary, path);
+  } catch (error) {
+    // The first failure is the one to tell.
+    await rm(temporary, { force: true, maxRetries: 3 }).catch(() => {});
     throw error;
   }
 }

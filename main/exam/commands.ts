@@ -2,7 +2,7 @@ import { basename } from "node:path";
 import { range } from "#core/base/lists.ts";
 import { SUBJECT_NAMES, SUBJECTS } from "#core/base/subjects.ts";
 import { chaptersOf, listSubjects } from "#core/exam/curriculum.ts";
-import { writeFileAtomic } from "#data/base/disk.ts";
+import { writeFileAtomicAsync } from "#data/base/disk.ts";
 import type { ArtifactContext } from "../artifact/versions.ts";
 import type { AppCore } from "../host/app-core.ts";
 import { CodedError } from "../host/coded-error.ts";
@@ -48,7 +48,7 @@ async function saveMatrixCsv(core: AppCore, text: string) {
   });
   if (path === null) return { saved: false, fileName: null };
   try {
-    writeFileAtomic(path, text);
+    await writeFileAtomicAsync(path, text);
   } catch (error) {
     recordDiag(core, { area: "exam", step: "export", error });
     throw new CodedError("EXPORT_FAILED");

@@ -1,4 +1,5 @@
 import * as fs from "node:fs";
+import * as disk from "node:fs/promises";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { CodedError } from "../host/coded-error.ts";
@@ -7,7 +8,7 @@ import { exportDesktop } from "../testing/exports.ts";
 import { printTimeoutText } from "../windows/print-services.ts";
 import { ExportRegistry, saveExport } from "./save-export.ts";
 
-vi.mock("node:fs", { spy: true });
+vi.mock("node:fs/promises", { spy: true });
 
 function overOldFile() {
   const desktop = exportDesktop();
@@ -46,21 +47,29 @@ test("a closed dialog produces nothing", async () => {
   expect([await save(() => expect.unreachable()), files()]).toEqual([{ saved: false }, ["cũ"]]);
 });
 
-const failing = (code: string) => () => {
-  throw Object.assign(new Error(code), { code });
-};
+const failing = (code: string) => Object.assign(new Error(code), { code });
+
+test("a target that is held for a moment is waited for, and the application goes on meanwhile", async () => {
+  const { save, files } = overOldFile();
+  const release = () => vi.mocked(disk.rename).mockReset();
+  vi.mocked(disk.rename).mockImplementation(() => {
+    setImmediate(release);
+    throw failing("EBUSY");
+  });
+  expect([(await save()).saved, files()]).toEqual([true, ["mới"]]);
+});
 
 test.each<[string, number, () => unknown]>([
   [
     "a full disk",
     1,
     () =>
-      vi.mocked(fs.writeFileSync).mockImplementationOnce((path) => {
-        fs.writeFileSync(path, "m");
-        failing("ENOSPC")();
+      vi.mocked(disk.writeFile).mockImplementationOnce(async (path) => {
+        fs.writeFileSync(String(path), "m");
+        throw failing("ENOSPC");
       }),
   ],
-  ["a target that is open in Word", 1, () => vi.mocked(fs.renameSync).mockImplementation(failing("EBUSY"))],
+  ["a target that is open in Word", 1, () => vi.mocked(disk.rename).mockRejectedValue(failing("EBUSY"))],
   ["a print that hangs", 1, () => Promise.reject(new Error(printTimeoutText))],
   ["a total that never settles", 0, () => Promise.reject(new CodedError("EXPORT_FAILED"))],
 ])("%s is a failed export that leaves the old file, and no other", async (_, records, trouble) => {

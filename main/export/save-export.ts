@@ -1,7 +1,7 @@
 /** The road of every exported file: the save dialog, the bytes, a write that is whole or not at all, and an id to show it by. */
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
-import { writeFileAtomic } from "#data/base/disk.ts";
+import { writeFileAtomicAsync } from "#data/base/disk.ts";
 import type { AppCore } from "../host/app-core.ts";
 import { CodedError } from "../host/coded-error.ts";
 import type { ShellServices } from "../host/shell-services.ts";
@@ -59,7 +59,7 @@ export async function saveExport(
   });
   if (target === null) return { saved: false } as const;
   try {
-    writeFileAtomic(target, await produce());
+    await writeFileAtomicAsync(target, await produce());
   } catch (error) {
     if (error instanceof CodedError) throw error;
     core.diag.record({ area, step: "export", error });
