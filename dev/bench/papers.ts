@@ -8,7 +8,7 @@ import { findBrowser } from "#desktop/find-browser.ts";
 import { HiddenWindows } from "#desktop/hidden-windows.ts";
 import { renderDocumentHtml } from "#main/export/html.ts";
 import { writeDocx } from "#main/export/office-files.ts";
-import { mergePdfs, printToPdfStable } from "#main/export/pdf.ts";
+import { printDocuments } from "#main/export/pdf.ts";
 import { PrintAssets } from "#main/export/print-assets.ts";
 import { PrintServices } from "#main/windows/print-services.ts";
 import { examDocuments } from "#render/exam/print-set.ts";
@@ -62,12 +62,7 @@ export const papers: Row[] = [
       await windows.close();
       await rm(dir, { recursive: true, force: true, maxRetries: 9, retryDelay: 100 });
     },
-    async ours() {
-      const pdfs: Uint8Array[] = [];
-      for (const paper of codes)
-        pdfs.push(await printToPdfStable({ shell, dir }, paper, { ...job, css: assets.printCss() }));
-      await mergePdfs(pdfs, job.title);
-    },
+    ours: () => printDocuments({ shell, dir }, codes, { ...job, css: assets.printCss() }),
     async baseline() {
       for (const { code } of [...codes, ...codes]) await shell.printToPdf(pageFile(code));
     },

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { examSetup, matrixOf, withEssays } from "#core/testing/exam.ts";
 import { listAuditEntries } from "#data/base/audit.ts";
 import { updateProjectArchived } from "#data/projects/records.ts";
@@ -10,6 +10,9 @@ import { editOf, versionOf } from "../testing/artifacts.ts";
 import { testExam } from "../testing/exam.ts";
 import { exportDesktop } from "../testing/exports.ts";
 import { packageParts } from "../testing/office-package.ts";
+
+// Whichever test comes first also waits for the exam services, the typesetter and the PDF library to load.
+vi.setConfig({ testTimeout: 120_000 });
 
 async function generatedExam() {
   const desktop = exportDesktop();
@@ -35,7 +38,8 @@ test("a draft is printed code by code with both marks, recorded, and shown in it
   const fileName = "de-toan-lop10-20260315.pdf";
   expect(outcome).toMatchObject({ fileName, watermark: true, reasons: ["not_approved"], pages: [2, 2, 2] });
   expect((await PDFDocument.load(readFileSync(join(desktop.folder, fileName)))).getPageCount()).toBe(6);
-  expect(desktop.printed.at(-1)).toMatch(/Mã đề 103<\/title>.*>VELMORA<.*>THPT Huế</s);
+  const lastCode = desktop.printed.filter((page) => page.includes("Mã đề 103</title>"));
+  expect(lastCode.map((page) => page.match(/>(?:VELMORA|THPT Huế)<\/div>/g)?.length)).toEqual([2, 2]);
   expect([audited(), topics]).toEqual([
     ["format=pdf,watermark=yes,reasons=not_approved,doc=codes,codes=3,shuffle=a"],
     ["exams"],

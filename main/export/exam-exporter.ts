@@ -1,6 +1,5 @@
 /** The export step of an exam: the code options, the preview, the checks, and the PDF or Word file. */
 import { canonicalJson } from "#core/artifact/fingerprint.ts";
-import type { PrintDocument, Watermark } from "#core/artifact/print-document.ts";
 import type {
   ExamExportDocument,
   ExamExportOutcome,
@@ -74,18 +73,6 @@ export function ExamExporter(context: ExportContext & { exams: Exams }) {
     };
   }
 
-  /** Each document is printed by itself, so that it counts its own pages. */
-  async function printAll(documents: PrintDocument[], watermark: Watermark, title: string) {
-    const { mergePdfs, printToPdfStable } = await import("./pdf.ts");
-    const printer = { shell: core.shell, dir: printCacheDir(core.paths) };
-    const pdfs: Uint8Array[] = [];
-    for (const document of documents) {
-      const options = { css: assets.printCss(), watermark, title: `${title} · ${document.footer}` };
-      pdfs.push(await printToPdfStable(printer, document, options));
-    }
-    return mergePdfs(pdfs, title);
-  }
-
   async function exportFile(
     request: VersionRef & { format: "pdf" | "docx"; document: ExamExportDocument },
   ): Promise<ExamExportOutcome> {
@@ -109,7 +96,9 @@ export function ExamExporter(context: ExportContext & { exams: Exams }) {
         if (format === "docx") {
           return writeDocx({ documents, watermark, title, pngOf: await figurePngLookup(core, "exam", documents) });
         }
-        const printed = await printAll(documents, watermark, title);
+        const { printDocuments } = await import("./pdf.ts");
+        const printer = { shell: core.shell, dir: printCacheDir(core.paths) };
+        const printed = await printDocuments(printer, documents, { css: assets.printCss(), watermark, title });
         pages = printed.pages;
         return printed.bytes;
       },
