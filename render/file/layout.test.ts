@@ -48,7 +48,7 @@ test("an empty file is one empty page with a name", () =>
 test("a table gives its long column the room, marks totals, and leaves only formulas blank", () => {
   const table = fileTableLayout([
     ["STT", "Việc", "Tiền"],
-    ["1", "Thuê xe đưa đón<br>học sinh", "=A2*2"],
+    ["1", "**Thuê xe đưa đón<br>học sinh**", "=A2*2"],
     ["", "**Tổng cộng:**", "=> 5"],
     ["", "Tổngkết"],
   ]);

@@ -1,7 +1,8 @@
 /** A table of a file that the assistant wrote, set for paper, and the rules of its look that a worksheet shares. */
+import type { PrintInline } from "#core/artifact/print-document.ts";
 import { range, sum } from "#core/base/lists.ts";
 import { codePointLength } from "#core/base/text.ts";
-import { cell, joinLines, row, table } from "../nodes.ts";
+import { cell, joinLines, row, table, textRun } from "../nodes.ts";
 import { isFormula } from "./formula.ts";
 import { inlineWithMath, MAX_INLINES } from "./inline.ts";
 
@@ -53,7 +54,14 @@ function wholeWidths(exact: number[]) {
   return widths;
 }
 
-const cellContent = (text: string) => joinLines(text.split(BREAK_TAG).map(inlineWithMath)).slice(0, MAX_INLINES);
+/** After the marks are read, since bold text may run over a break. */
+const withBreaks = (content: PrintInline[]): PrintInline[] =>
+  content.flatMap((node) => {
+    if (node.t === "text") return joinLines(node.s.split(BREAK_TAG).map((line) => (line ? [textRun(line)] : [])));
+    return node.t === "strong" || node.t === "em" ? { t: node.t, c: withBreaks(node.c) } : node;
+  });
+
+const cellContent = (text: string) => withBreaks(inlineWithMath(text)).slice(0, MAX_INLINES);
 
 export function fileTableLayout(rows: string[][]) {
   const { columns, grid } = rectangular(rows, MAX_ROWS, MAX_COLUMNS);
