@@ -12,6 +12,8 @@ import type { DocxProfile } from "./profiles.ts";
 export interface DocxContext {
   profile: DocxProfile;
   textWidth: number;
+  /** Which of the file's documents is being written, from 0. */
+  section: number;
   placeholders: Placeholders;
   officeMathOf(tex: string): OfficeMath;
   pngOf(svg: string): Uint8Array | undefined;
@@ -65,7 +67,7 @@ function runsOf(context: DocxContext, inline: PrintInline, style: IRunOptions) {
     case "dots":
       return new TextRun({ ...style, text: ".".repeat(inline.n) });
     case "pages":
-      return new TextRun({ ...style, text: context.placeholders.pageTotal });
+      return new TextRun({ ...style, text: context.placeholders.pageTotal(context.section) });
     case "math":
       return formulaRun(context, inline.tex, inline.display === true, style);
   }

@@ -13,41 +13,68 @@ export function placeholderNonce(input: unknown) {
   return nonce;
 }
 
-/** A field with the result that is shown until the word processor computes it. */
-const field = (instruction: string, result: string) => (runProperties: string) =>
-  [
-    '<w:fldChar w:fldCharType="begin"/>',
-    `<w:instrText xml:space="preserve"> ${instruction} </w:instrText>`,
-    '<w:fldChar w:fldCharType="separate"/>',
-    `<w:t>${result}</w:t>`,
-    '<w:fldChar w:fldCharType="end"/>',
-  ]
-    .map((content) => `<w:r>${runProperties}${content}</w:r>`)
-    .join("");
+/** The XML that takes a run's place, given that run's properties. */
+type Replacement = (runProperties: string) => string;
 
-/** With two digits, as a paper's heading names its pages. */
-const sectionPagesField = field(String.raw`SECTIONPAGES \# "00"`, "..");
+const runOf =
+  (content: string): Replacement =>
+  (runProperties) =>
+    `<w:r>${runProperties}${content}</w:r>`;
+
+/** A field with the result that is shown until the word processor computes it. */
+const field =
+  (instruction: string, result: Replacement): Replacement =>
+  (runProperties) =>
+    [
+      runOf('<w:fldChar w:fldCharType="begin"/>'),
+      runOf(`<w:instrText xml:space="preserve"> ${instruction} </w:instrText>`),
+      runOf('<w:fldChar w:fldCharType="separate"/>'),
+      result,
+      runOf('<w:fldChar w:fldCharType="end"/>'),
+    ]
+      .map((piece) => piece(runProperties))
+      .join("");
+
+const endBookmark = (section: number) => `SectionEnd${section}`;
+
+/**
+ * How many pages a section has. LibreOffice does not know this field and keeps its stored result; so that result is a
+ * field that it does know, the number of the page on which the section ends.
+ */
+const sectionPagesField = (section: number, format = "") =>
+  field(`SECTIONPAGES${format}`, field(`PAGEREF ${endBookmark(section)}`, runOf("<w:t>..</w:t>")));
+
+/** Sets the bookmarks that the totals refer to, each at the end of the last paragraph of its section. */
+export const markSectionEnds = (documentXml: string) =>
+  documentXml
+    .split(/(?=<w:sectPr[ >])/)
+    .map((xml, section) => {
+      const end = xml.lastIndexOf("</w:p>");
+      if (end < 0) return xml;
+      const bookmark = `<w:bookmarkStart w:id="${section}" w:name="${endBookmark(section)}"/><w:bookmarkEnd w:id="${section}"/>`;
+      return xml.slice(0, end) + bookmark + xml.slice(end);
+    })
+    .join("");
 
 export function Placeholders(nonce: string) {
   const docxPlaceholder = (tag: string) => `⟦${nonce}:${tag}⟧`;
-  /** What replaces the run, given the run's own properties. */
-  const replacements = new Map<string, (runProperties: string) => string>();
+  const replacements = new Map<string, Replacement>();
   const placeholderRun = new RegExp(
     String.raw`<w:r>(<w:rPr>(?:(?!</w:rPr>).)*</w:rPr>)?<w:t(?: [^>]*)?>(⟦${nonce}:[A-Z]\d*⟧)</w:t></w:r>`,
     "g",
   );
   let counter = 0;
 
-  function register(tag: string, replace: (runProperties: string) => string) {
+  function register(tag: string, replace: Replacement) {
     replacements.set(docxPlaceholder(tag), replace);
     return docxPlaceholder(tag);
   }
 
   return {
-    pageTotal: register("P", sectionPagesField),
-    pageNumber: register("N", field("PAGE", "1")),
-    /** The total of a footer, without a leading zero. */
-    footerTotal: register("T", field("SECTIONPAGES", "..")),
+    pageNumber: register("N", field("PAGE", runOf("<w:t>1</w:t>"))),
+    /** With two digits, as a paper's heading names its pages. */
+    pageTotal: (section: number) => register(`P${section}`, sectionPagesField(section, String.raw` \# "00"`)),
+    footerTotal: (section: number) => register(`T${section}`, sectionPagesField(section)),
 
     /** A placeholder for a formula ("M") or a watermark ("W"), which is told its number. */
     add(kind: "M" | "W", xmlOf: (number: number) => string) {

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { PrintBlock, PrintDocument } from "#core/artifact/print-document.ts";
 import { examDocuments } from "#render/exam/print-set.ts";
 import { fileDocument } from "#render/file/layout.ts";
@@ -7,6 +7,9 @@ import { cell, paragraph, row, table, textToInlines } from "#render/nodes.ts";
 import { fullExam } from "#render/testing/exam.ts";
 import { packageParts, packageProblems } from "../../testing/office-package.ts";
 import { writeDocx, writeFileDocx, writeLessonDocx } from "../office-files.ts";
+
+// Each file is written in a thread and judged by another program: seconds of work, and many more on a busy machine.
+vi.setConfig({ testTimeout: 120_000 });
 
 /** The elements of that name, which must not nest. */
 const elements = (xml: string, name: string) => xml.match(new RegExp(`<${name}[ >].*?</${name}>`, "gs")) ?? [];
@@ -70,6 +73,11 @@ test("an exam with both marks is a sound package whose documents each count thei
       .sort(),
   ).toEqual(["Mã đề 101 · Trang 1/..", "Mã đề 102 · Trang 1/..", "Phụ lục · Trang 1/.."]);
   expect(parts["word/document.xml"]!.match(/<w:pgNumType w:start="1"\/>/g)).toHaveLength(3);
+  const sections = parts["word/document.xml"]!.split("</w:sectPr>").slice(0, -1);
+  const ends = sections.map((xml) => xml.match(/(?<=bookmarkStart [^>]*w:name=")\w+/g)?.join());
+  const referredTo = (xml: string) => /PAGEREF (\w+)/.exec(xml)?.[1];
+  expect(sections.map(referredTo)).toEqual([ends[0], ends[1], undefined]);
+  expect(partsNamed(parts, /^word\/footer\d+\.xml$/).map(referredTo)).toEqual([...new Set(ends)]);
   expect(parts["word/fontTable.xml"]).toContain('<w:altName w:val="Times New Roman"/>');
   expect(parts["docProps/core.xml"]).toContain(">A, B<");
 });

@@ -9,7 +9,7 @@ import { DRAFT_MARK } from "#render/markup.ts";
 import { blocksFor } from "./blocks.ts";
 import { type OfficeMath, texToOmml } from "./office-math.ts";
 import { type DocxContext, docxText } from "./paragraphs.ts";
-import { Placeholders, placeholderNonce } from "./placeholders.ts";
+import { markSectionEnds, Placeholders, placeholderNonce } from "./placeholders.ts";
 import { A4, type DocxProfile } from "./profiles.ts";
 import { addHeaderNamespaces, docxWatermarkShape, type MarkKind } from "./watermark.ts";
 
@@ -29,6 +29,7 @@ function contextFor(input: DocxInput): DocxContext {
   return {
     profile,
     textWidth: A4.width - profile.margin.left - profile.margin.right,
+    section: 0,
     placeholders: Placeholders(placeholderNonce(input)),
     pngOf: (svg) => pngs.get(svg),
     officeMathOf(tex) {
@@ -61,9 +62,10 @@ function headersAndFooters(context: DocxContext, footer: string, watermark: Wate
       headers: { default: new Header(centredLine([pageNumber])), first: new Header({ children: [new Paragraph({})] }) },
     };
   }
+  const line = [`${docxText(footer)} · Trang `, pageNumber, "/", footerTotal(context.section)];
   return {
     headers: { default: watermarkHeader(context, watermark) },
-    footers: { default: new Footer(centredLine([`${docxText(footer)} · Trang `, pageNumber, "/", footerTotal], 18)) },
+    footers: { default: new Footer(centredLine(line, 18)) },
   };
 }
 
@@ -87,6 +89,7 @@ function addAltFont(fontTable: string, { font, altFont }: DocxProfile) {
 function finishPart({ placeholders, profile }: DocxContext, path: string, written: string) {
   let xml = written;
   if (/^word\/(?:document|header\d+|footer\d+)\.xml$/.test(path)) xml = placeholders.splicePlaceholders(xml);
+  if (path === "word/document.xml") xml = markSectionEnds(xml);
   if (/^word\/header\d+\.xml$/.test(path)) xml = addHeaderNamespaces(xml);
   if (path === "word/fontTable.xml") xml = addAltFont(xml, profile);
   xml = docxText(xml);
@@ -108,7 +111,7 @@ export async function DocxWriter(input: DocxInput) {
     lastModifiedBy: "Lessora",
     title: docxText(title),
     styles: { default: { document: defaults } },
-    sections: documents.map((document) => sectionFor(context, document, watermark)),
+    sections: documents.map((document, section) => sectionFor({ ...context, section }, document, watermark)),
   });
   const parts = unzipSync(await Packer.toBuffer(file));
   for (const [path, bytes] of Object.entries(parts)) {
