@@ -77,10 +77,7 @@ CREATE TABLE document_section (
   summary_evidence_json TEXT NOT NULL
 ) STRICT;
 
--- With the numbering, as with the labels of nodes and chunks, the names in a question are found in the index alone.
-CREATE INDEX document_section_by_document ON document_section (document_id, id, numbering);
-CREATE INDEX document_section_by_parent ON document_section (document_id, parent_id);
-CREATE INDEX document_section_by_level ON document_section (document_id, level, ord);
+CREATE INDEX document_section_by_document ON document_section (document_id, id);
 
 CREATE TABLE document_node (
   id TEXT NOT NULL,
@@ -91,7 +88,7 @@ CREATE TABLE document_node (
   evidence_json TEXT NOT NULL
 ) STRICT;
 
-CREATE INDEX document_node_by_document ON document_node (document_id, id, kind, label);
+CREATE INDEX document_node_by_document ON document_node (document_id);
 
 CREATE TABLE document_edge (
   id INTEGER PRIMARY KEY,
@@ -104,7 +101,7 @@ CREATE TABLE document_edge (
   resolved_by TEXT
 ) STRICT;
 
-CREATE INDEX document_edge_by_document ON document_edge (document_id, kind, from_id);
+CREATE INDEX document_edge_by_document ON document_edge (document_id);
 
 -- `seq` is also the row id of the chunk's two full-text rows.
 CREATE TABLE document_chunk (
@@ -128,8 +125,7 @@ CREATE TABLE document_chunk (
   enriched_by TEXT
 ) STRICT;
 
-CREATE INDEX document_chunk_by_document ON document_chunk (document_id, ord, label);
-CREATE INDEX document_chunk_by_section ON document_chunk (document_id, section_id, ord);
+CREATE INDEX document_chunk_by_document ON document_chunk (document_id, ord);
 
 -- The same chunks twice, columns in the order of their ranking weights: as written, where accents tell words apart,
 -- and folded, for queries typed without accents.
