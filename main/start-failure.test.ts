@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { CodedError } from "#core/base/coded-error.ts";
 import { MigrationFailedError, StoreMissingError, StoreOpenError } from "#data/base/errors.ts";
 import { BrowserError } from "#desktop/browser-error.ts";
-import { CodedError } from "./host/coded-error.ts";
 import { startupFailureText } from "./start-failure.ts";
 
 test.each([

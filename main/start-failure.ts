@@ -1,3 +1,4 @@
+import { CodedError } from "#core/base/coded-error.ts";
 import { type DiskFailure, diskFailure } from "#data/base/disk-failure.ts";
 import {
   MigrationFailedError,
@@ -6,7 +7,6 @@ import {
   StoreMissingError,
   StoreNewerError,
 } from "#data/base/errors.ts";
-import { CodedError } from "./host/coded-error.ts";
 
 export const START_FAILURE_TITLE = "Lessora không khởi động được";
 

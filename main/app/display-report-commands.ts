@@ -2,10 +2,10 @@
 import { DISPLAY_REPORT_LIMITS, type DisplayReportContent, type ReportSurface } from "#core/app/display-report.ts";
 import { FEEDBACK_LIMITS } from "#core/app/feedback.ts";
 import type { Platform } from "#core/app/session.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { findMessage } from "#data/assistant/messages.ts";
 import { type AiClient, accountToken } from "../ai/client.ts";
 import type { AppCore } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 import { wrapCommands } from "../host/command-host.ts";
 import { ensureMachineId, secretsGuard } from "../host/secrets.ts";
 import { buildDisplayReport } from "./display-report.ts";

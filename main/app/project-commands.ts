@@ -1,3 +1,4 @@
+import { CodedError } from "#core/base/coded-error.ts";
 import { countActiveJobs } from "#data/ai/jobs.ts";
 import { countArtifacts } from "#data/artifacts/records.ts";
 import { listAuditEntries } from "#data/base/audit.ts";
@@ -12,7 +13,6 @@ import {
   updateProjectArchived,
 } from "#data/projects/records.ts";
 import { type AppCore, auditActor } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 import { wrapCommands } from "../host/command-host.ts";
 
 const ACTIVITY_MAX = 200;

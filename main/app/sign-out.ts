@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { CHANGE_TOPICS } from "#core/base/channels.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import type { AppCore } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 import { type SignOutFileOps, succeeds, wipeLocalData, writeSignOutMarker } from "../host/wipe.ts";
 
 /** Stops one kind of work for good before the store closes. */

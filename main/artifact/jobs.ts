@@ -4,6 +4,7 @@
  */
 import type { CostEstimateRequest } from "#core/ai/backend.ts";
 import type { JobIssue } from "#core/artifact/record.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { insertJob } from "#data/ai/jobs.ts";
 import { type AiClient, aiToken } from "../ai/client.ts";
 import type { Connectivity } from "../ai/connectivity.ts";
@@ -11,7 +12,6 @@ import type { JobKit } from "../ai/job-kit.ts";
 import type { CallStep } from "../ai/jobs/call-once.ts";
 import { type JobStart, type LiveJob, pickJobNonce } from "../ai/jobs/live-job.ts";
 import type { AppCore } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 import { recordDiag } from "../host/diagnostics.ts";
 import { checkWritable, type EditRef, type LoadedVersion, teacherActor } from "./versions.ts";
 

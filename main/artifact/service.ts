@@ -6,6 +6,7 @@ import type { z } from "zod";
 import { gateReportId } from "#core/artifact/fingerprint.ts";
 import type { GateFacts } from "#core/artifact/gate-rules.ts";
 import type { ArtifactKind } from "#core/artifact/record.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { recordGateRun } from "#data/artifacts/audit.ts";
 import type { ArtifactModels } from "#data/artifacts/model.ts";
 import { renameArtifact } from "#data/artifacts/records.ts";
@@ -21,7 +22,6 @@ import { insertWarningAck, listWarningAcks } from "#data/artifacts/warning-acks.
 import { transaction } from "#data/base/database.ts";
 import { TOPIC_OF_KIND } from "../ai/jobs/live-job.ts";
 import type { AppCore } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 import {
   type ArtifactContext,
   checkWritable,

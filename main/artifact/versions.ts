@@ -5,6 +5,7 @@
 import type { z } from "zod";
 import type { ArtifactKind, StandardsStamp } from "#core/artifact/record.ts";
 import type { StandardsStatus } from "#core/artifact/view.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { ACTIVE_JOB_STATUSES } from "#core/base/vocabularies.ts";
 import type { SubjectMap } from "#core/exam/curriculum.ts";
 import { findJob } from "#data/ai/jobs.ts";
@@ -13,7 +14,6 @@ import { type Artifact, findArtifact, listProjectArtifacts } from "#data/artifac
 import { findLatestVersion, findVersion, insertVersion, updateVersionModel } from "#data/artifacts/versions.ts";
 import { findProject, findProjectOrThrow, insertProject } from "#data/projects/records.ts";
 import { type AppCore, auditActor } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 
 export interface ArtifactContext {
   core: AppCore;

@@ -1,11 +1,11 @@
 import { basename } from "node:path";
+import { CodedError } from "#core/base/coded-error.ts";
 import { range } from "#core/base/lists.ts";
 import { SUBJECT_NAMES, SUBJECTS } from "#core/base/subjects.ts";
 import { chaptersOf, listSubjects } from "#core/exam/curriculum.ts";
 import { writeFileAtomicAsync } from "#data/base/disk.ts";
 import type { ArtifactContext } from "../artifact/versions.ts";
 import type { AppCore } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 import { wrapCommands } from "../host/command-host.ts";
 import { recordDiag } from "../host/diagnostics.ts";
 import type { ExamJobs } from "./jobs.ts";

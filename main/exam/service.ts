@@ -1,5 +1,6 @@
 /** The only writer of exams: what the teacher creates, edits and approves, and what the exam job produces. */
 import { questionFingerprint, sameData } from "#core/artifact/fingerprint.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { sum } from "#core/base/lists.ts";
 import { examGates } from "#core/exam/gate-rules.ts";
 import { EXAM_MODEL_FORMAT, ExamModel } from "#core/exam/model.ts";
@@ -22,7 +23,6 @@ import {
   teacherActor,
 } from "../artifact/versions.ts";
 import { artifactView, exportState, versionSummary } from "../artifact/view.ts";
-import { CodedError } from "../host/coded-error.ts";
 
 export type LoadedExam = LoadedVersion<"exam">;
 

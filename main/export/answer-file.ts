@@ -2,11 +2,11 @@
 import { answerFileMarkdown } from "#core/assistant/answer-file.ts";
 import type { AnswerFileFormat } from "#core/assistant/blocks.ts";
 import { MessageBlock } from "#core/assistant/conversation.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { isBlank, truncateText } from "#core/base/plain-text.ts";
 import { findMessage } from "#data/assistant/messages.ts";
 import { fileDocument, UNNAMED_FILE } from "#render/file/layout.ts";
 import { NO_WATERMARK } from "#render/markup.ts";
-import { CodedError } from "../host/coded-error.ts";
 import { wrapCommands } from "../host/command-host.ts";
 import { writeFileDocx, writeXlsx } from "./office-files.ts";
 import { printCacheDir } from "./print-cache.ts";

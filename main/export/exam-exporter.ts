@@ -1,5 +1,6 @@
 /** The export step of an exam: the code options, the preview, the checks, and the PDF or Word file. */
 import { canonicalJson } from "#core/artifact/fingerprint.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import type {
   ExamExportDocument,
   ExamExportOutcome,
@@ -22,7 +23,6 @@ import { documentsFor, examDocuments, examPartDocument } from "#render/exam/prin
 import type { VersionRef } from "../artifact/versions.ts";
 import { type ExamService, examInvalid, type LoadedExam } from "../exam/service.ts";
 import { auditActor } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 import { wrapCommands } from "../host/command-host.ts";
 import { figurePngLookup } from "./figure-pngs.ts";
 import { writeDocx } from "./office-files.ts";

@@ -2,8 +2,8 @@
 import { availableParallelism } from "node:os";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import type { PrintDocument } from "#core/artifact/print-document.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { mapWithConcurrency } from "#core/base/concurrency.ts";
-import { CodedError } from "../host/coded-error.ts";
 import type { ShellServices } from "../host/shell-services.ts";
 import { type DocumentPageOptions, renderDocumentHtml } from "./html.ts";
 import { withPageFile } from "./page-file.ts";

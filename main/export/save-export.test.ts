@@ -2,7 +2,7 @@ import * as fs from "node:fs";
 import * as disk from "node:fs/promises";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { CodedError } from "../host/coded-error.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { testCore } from "../testing/core.ts";
 import { exportDesktop } from "../testing/exports.ts";
 import { printTimeoutText } from "../windows/print-services.ts";

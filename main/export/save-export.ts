@@ -1,9 +1,9 @@
 /** The road of every exported file: the save dialog, the bytes, a write that is whole or not at all, and an id to show it by. */
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
+import { CodedError } from "#core/base/coded-error.ts";
 import { writeFileAtomicAsync } from "#data/base/disk.ts";
 import type { AppCore } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 import type { ShellServices } from "../host/shell-services.ts";
 import type { PrintAssets } from "./print-assets.ts";
 

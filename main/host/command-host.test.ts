@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest";
+import { CodedError } from "#core/base/coded-error.ts";
 import type { COMMANDS } from "#core/commands.ts";
 import { InvalidInputError, JobsRunningError, StaleRevisionError, StoreOpenError } from "#data/base/errors.ts";
-import { CodedError } from "./coded-error.ts";
 import { dispatchCommand, mergeHandlerTables, wrapCommand, wrapCommands } from "./command-host.ts";
 import { type DiagEntry, setDiagnosticsSink } from "./diagnostics.ts";
 

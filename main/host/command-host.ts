@@ -3,6 +3,7 @@
  * ends in a `CommandReply`, whatever happens. No error crosses to the interface, only codes that it can word.
  */
 import type { z } from "zod";
+import { CodedError } from "#core/base/coded-error.ts";
 import { type CommandReply, ErrorParams, ErrorReply, type IpcErrorCode } from "#core/base/errors.ts";
 import { type COMMANDS, type CommandName, findCommand } from "#core/commands.ts";
 import { diskFailure } from "#data/base/disk-failure.ts";
@@ -18,7 +19,6 @@ import {
   VersionApprovedError,
   VersionNotFoundError,
 } from "#data/base/errors.ts";
-import { CodedError } from "./coded-error.ts";
 import { reportDiagnostic } from "./diagnostics.ts";
 
 /** Takes what the interface sent, unchecked. */

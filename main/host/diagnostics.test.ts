@@ -1,9 +1,9 @@
 import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { CodedError } from "#core/base/coded-error.ts";
 import { StaleRevisionError } from "#data/base/errors.ts";
 import { testFolder } from "#data/testing/store.ts";
-import { CodedError } from "./coded-error.ts";
 import { type DiagEntry, DiagnosticsLog } from "./diagnostics.ts";
 
 const now = () => new Date("2026-03-01T02:03:04.005Z");

@@ -5,8 +5,8 @@
 import { randomBytes } from "node:crypto";
 import { chmodSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { CodedError } from "#core/base/coded-error.ts";
 import { removeTreeQuietly, renameWithRetry, tempPathFor, writeFileSynced } from "#data/base/disk.ts";
-import { CodedError } from "./coded-error.ts";
 
 /** The encryption of the operating system, by a key that only this user on this machine has. */
 export interface OsEncryption {

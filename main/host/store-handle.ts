@@ -1,10 +1,10 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { DatabaseSync } from "node:sqlite";
+import { CodedError } from "#core/base/coded-error.ts";
 import { migrationsDirBeside } from "#data/base/migrations.ts";
 import { openStoreDatabase } from "#data/base/open.ts";
 import { recoverInterruptedRestore, removeRestoreLeftovers } from "#data/base/store-folder.ts";
-import { CodedError } from "./coded-error.ts";
 import { reportOnConsole } from "./diagnostics.ts";
 
 /** Those of an installed build lie in its resources, those of a development run beside the code of the store. */

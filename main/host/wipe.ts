@@ -4,11 +4,11 @@
  */
 import { existsSync, readdirSync, rmSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
+import { CodedError } from "#core/base/coded-error.ts";
 import { writeAppState } from "#data/app/state.ts";
 import { removeTreeRetrying, renameWithRetry, writeFileAtomic } from "#data/base/disk.ts";
 import { nextSiblingStamp, wipeStoreDirs } from "#data/base/store-folder.ts";
 import type { AppPaths } from "./app-paths.ts";
-import { CodedError } from "./coded-error.ts";
 import { ACCOUNT_SECRETS, type SecretsStore } from "./secrets.ts";
 
 /** What the wipe does to the disk, apart so that a test can make any of it fail. */

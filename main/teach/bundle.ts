@@ -1,10 +1,10 @@
 /** A lesson plan and a deck from one setup, each with a job of its own. */
 import { randomUUID } from "node:crypto";
+import { CodedError } from "#core/base/coded-error.ts";
 import type { TeachCreateInput } from "#core/teach/commands.ts";
 import { findProjectOrThrow } from "#data/projects/records.ts";
 import { checkOnline, type JobNeeds } from "../artifact/jobs.ts";
 import type { ArtifactContext, LoadedVersion } from "../artifact/versions.ts";
-import { CodedError } from "../host/coded-error.ts";
 import { wrapCommands } from "../host/command-host.ts";
 import { createTeachArtifacts } from "./artifacts.ts";
 import type { DeckJobs } from "./deck/jobs.ts";

@@ -1,5 +1,6 @@
 /** What it would cost to have the AI write a lesson plan, review one, make a deck, or make plan and deck together. */
 import type { z } from "zod";
+import { CodedError } from "#core/base/coded-error.ts";
 import type { TEACH_JOB_COMMANDS } from "#core/teach/commands.ts";
 import { DeckModel } from "#core/teach/deck-model.ts";
 import { LessonModel } from "#core/teach/lesson-model.ts";
@@ -8,7 +9,6 @@ import { findProjectOrThrow } from "#data/projects/records.ts";
 import { checkEstimable, estimateSteps, type JobNeeds } from "../artifact/jobs.ts";
 import { invalidArtifact, locateArtifact, readModel } from "../artifact/versions.ts";
 import type { AppCore } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 import { checkTeachSetup } from "./artifacts.ts";
 
 type Part = TeachEstimatePart["part"];

@@ -1,5 +1,6 @@
 /** Saves a lesson plan as a PDF or Word file, and a deck as a PDF or PowerPoint file. */
 import type { Watermark } from "#core/artifact/print-document.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { teachExportFileName, teachTitle } from "#core/teach/setup-rules.ts";
 import { recordFileExport } from "#data/artifacts/audit.ts";
 import { findArtifact } from "#data/artifacts/records.ts";
@@ -10,7 +11,6 @@ import { writeLessonDocx } from "../export/office-files.ts";
 import { printCacheDir } from "../export/print-cache.ts";
 import { type ExportContext, saveExport } from "../export/save-export.ts";
 import { auditActor } from "../host/app-core.ts";
-import { CodedError } from "../host/coded-error.ts";
 import { wrapCommands } from "../host/command-host.ts";
 import type { DeckService } from "./deck/service.ts";
 import type { LessonService } from "./lesson/service.ts";

@@ -1,10 +1,10 @@
 /** Has the AI read a sentence of the teacher as the setup of a lesson. It is no job, and leaves no trace in the store. */
 import { randomUUID } from "node:crypto";
+import { CodedError } from "#core/base/coded-error.ts";
 import { TeachBrief, type TeachBriefKind } from "#core/teach/brief-skill.ts";
 import { isConnectionCode } from "../ai/backend/replies.ts";
 import { aiToken } from "../ai/client.ts";
 import type { JobNeeds } from "../artifact/jobs.ts";
-import { CodedError } from "../host/coded-error.ts";
 
 export async function teachWishBrief(
   { core, client, connectivity }: Omit<JobNeeds, "kit">,

@@ -1,4 +1,4 @@
-import { CodedError } from "../host/coded-error.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { wrapCommands } from "../host/command-host.ts";
 import type { UpdateDriver } from "./update-driver.ts";
 import type { CurrentUpdate } from "./update-state.ts";

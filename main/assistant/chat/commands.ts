@@ -2,6 +2,7 @@
 import type { z } from "zod";
 import { ContextItem } from "#core/assistant/context.ts";
 import { MessageBlock, MessageView } from "#core/assistant/conversation.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { findArtifact } from "#data/artifacts/records.ts";
 import {
   findConversation,
@@ -21,7 +22,6 @@ import {
   updateMessage,
 } from "#data/assistant/messages.ts";
 import { transaction } from "#data/base/database.ts";
-import { CodedError } from "../../host/coded-error.ts";
 import { wrapCommands } from "../../host/command-host.ts";
 import type { ChatNeeds, ChatService } from "./service.ts";
 

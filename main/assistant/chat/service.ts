@@ -5,6 +5,7 @@
 import { randomUUID } from "node:crypto";
 import type { ChatInput } from "#core/assistant/input.ts";
 import { WaitingCode } from "#core/assistant/stream.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { findConversation, insertConversation } from "#data/assistant/conversations.ts";
 import { appendMessage, listMessages } from "#data/assistant/messages.ts";
 import { transaction } from "#data/base/database.ts";
@@ -14,7 +15,6 @@ import { type Sleep, Wait } from "../../ai/jobs/wait.ts";
 import type { ServerState } from "../../ai/server-state.ts";
 import type { SignOutState } from "../../app/session-commands.ts";
 import type { Retrieval } from "../../documents/retrieval/compose.ts";
-import { CodedError } from "../../host/coded-error.ts";
 import { Ending, type EndingNeeds, type LastEvent, type Outcome } from "./ending.ts";
 import { LiveAnswer, type LiveAnswerNeeds } from "./live-answer.ts";
 import { type ChatRequest, type Question, Requests } from "./request.ts";

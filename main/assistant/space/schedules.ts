@@ -1,11 +1,11 @@
 /** Requests that the application sends to the assistant by itself. Each run is a new conversation of the project. */
 import { randomUUID } from "node:crypto";
 import { type ProjectSchedule, type ProjectScheduleInput, SCHEDULES_MAX } from "#core/assistant/project-space.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { insertConversation } from "#data/assistant/conversations.ts";
 import { readProjectSpace, writeProjectSpace } from "#data/assistant/project-space.ts";
 import { findProjectOrThrow, queryProjects } from "#data/projects/records.ts";
 import type { AppCore } from "../../host/app-core.ts";
-import { CodedError } from "../../host/coded-error.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import type { ChatService } from "../chat/service.ts";
 import { projectItem } from "../facts.ts";

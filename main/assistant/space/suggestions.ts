@@ -1,11 +1,11 @@
 /** Has the assistant write the text for one of the boxes of the project space. */
 import type { ProjectRow } from "#core/app/project.ts";
 import { INSTRUCTIONS_MAX, MEMORY_MAX, type ProjectTextKind } from "#core/assistant/project-space.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { isBlank } from "#core/base/plain-text.ts";
 import { LEVEL_LABELS } from "#core/base/vocabularies.ts";
 import { readProjectSpace } from "#data/assistant/project-space.ts";
 import { listDocuments } from "#data/documents/records.ts";
-import { CodedError } from "../../host/coded-error.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import { clip, instructionsItem, itemOf, memoryItem, projectItem, textToFacts } from "../facts.ts";
 import { type OneShotNeeds, oneShotChat } from "../one-shot.ts";

@@ -1,5 +1,5 @@
+import { CodedError } from "#core/base/coded-error.ts";
 import type { SignOutState } from "../../app/session-commands.ts";
-import { CodedError } from "../../host/coded-error.ts";
 import { wrapCommands } from "../../host/command-host.ts";
 import type { DeckEdits } from "./edits.ts";
 import type { DeckFrames } from "./frames.ts";

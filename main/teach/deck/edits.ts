@@ -7,6 +7,7 @@ import type { z } from "zod";
 import { DECK_EDIT_JOB_KIND } from "#core/ai/job-kinds.ts";
 import { DeckEditBlock, type DeckEditState } from "#core/assistant/blocks.ts";
 import type { AssistantStreamEvent } from "#core/assistant/stream.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import { IpcErrorCode } from "#core/base/errors.ts";
 import { isBlank, truncateText } from "#core/base/plain-text.ts";
 import { NO_USAGE } from "#core/base/values.ts";
@@ -18,7 +19,6 @@ import { findConversation, insertConversation } from "#data/assistant/conversati
 import { appendMessage, findMessage, listMessages, updateMessage } from "#data/assistant/messages.ts";
 import { checkOnline, checkStartable, errorStop, type JobNeeds, type JobRun, launchJob } from "../../artifact/jobs.ts";
 import type { EditRef } from "../../artifact/versions.ts";
-import { CodedError } from "../../host/coded-error.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import { checkTeachSetup } from "../artifacts.ts";
 import type { DeckTemplates } from "../templates/service.ts";

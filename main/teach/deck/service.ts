@@ -1,4 +1,6 @@
 /** The only writer of decks: what the teacher edits and approves, and what the deck job writes while it runs. */
+
+import { CodedError } from "#core/base/coded-error.ts";
 import { DeckModel, OLD_DECK_FORMAT } from "#core/teach/deck-model.ts";
 import { deckGates } from "#core/teach/gate-rules.ts";
 import type { DeckSetup } from "#core/teach/setup.ts";
@@ -18,7 +20,6 @@ import {
   type VersionRef,
 } from "../../artifact/versions.ts";
 import { exportState } from "../../artifact/view.ts";
-import { CodedError } from "../../host/coded-error.ts";
 import { sampleDeckModel } from "../../sample/deck.ts";
 import { checkSameScope, teachView } from "../artifacts.ts";
 import type { SlideChecker } from "../slides/checker.ts";
