@@ -1,6 +1,8 @@
 /** The markers by which an answer cites a block of a source, "[b:" block id "]", in every form that a model writes them. */
 
 const GAP = String.raw`[ \t]*`;
+/** Tried only where a run of blanks begins: a model that pads a table can write thousands of them. */
+const GAP_BEFORE = String.raw`(?:(?<![ \t])[ \t]+)?`;
 const WORD_START = String.raw`(?<![\p{L}\p{N}])`;
 const ID_SO_FAR = String.raw`[\da-f:p-]*`;
 
@@ -21,8 +23,8 @@ const PARTIAL_CITATION_MARKER = `(?:${[
 
 export const LOOSE_CITATION_MARKERS = new RegExp(LOOSE_CITATION_MARKER, "giu");
 const CITED_BLOCK_ID = new RegExp(String.raw`(?<=\[b:)${BLOCK_ID}(?=\])`, "g");
-const EVERY_MARKER = new RegExp(GAP + LOOSE_CITATION_MARKER, "giu");
-const LAST_PARTIAL_MARKER = new RegExp(GAP + PARTIAL_CITATION_MARKER, "iu");
+const EVERY_MARKER = new RegExp(GAP_BEFORE + LOOSE_CITATION_MARKER, "giu");
+const LAST_PARTIAL_MARKER = new RegExp(GAP_BEFORE + PARTIAL_CITATION_MARKER, "iu");
 
 /** The text for a reader who cannot follow a citation: without the markers and the blanks before them. */
 export const stripCitationMarkers = (text: string) => text.replace(EVERY_MARKER, "").replace(LAST_PARTIAL_MARKER, "");

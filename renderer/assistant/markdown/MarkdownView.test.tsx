@@ -21,6 +21,7 @@ test.each([
   ["lines of its own", "Ta có\n$$\nx\n- y\n$$\nVậy", ".lx-md-math annotation", ["x\n- y"]],
   ["words after it", "$$x$$ là nghiệm", "p .katex-display annotation", ["x"]],
   ["a fence", "``` LaTeX\nx^2\n```", ".lx-md-math annotation", ["x^2"]],
+  ["each kind of delimiter", String.raw`Cho \(x\), $y$, \( hở và $z$`, "annotation", ["x", "y", "z"]],
   ["prices", String.raw`Giá US$5 hoặc 7$ và \$x\$`, "annotation", []],
 ])("a formula with %s", (_, text, selector, formulas) => expect(draw(text).all(selector)).toEqual(formulas));
 

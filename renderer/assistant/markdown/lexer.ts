@@ -29,7 +29,8 @@ const mathBlockExtension: TokenizerExtension = {
 const mathInlineExtension: TokenizerExtension = {
   name: "math",
   level: "inline",
-  start: (text) => foundAt(nextMathStart(text, 0)),
+  // The reader stops at a backslash by itself. To search on from each would take minutes where thousands are never closed.
+  start: (text) => (/^[^\\$]*\$/.test(text) ? foundAt(nextMathStart(text, 0)) : undefined),
   tokenizer(text, before): MathToken | undefined {
     // The character before a dollar tells a price ("US$5") from a formula.
     const lead = text.startsWith("$") && before.at(-1)?.type === "text" ? before.at(-1)!.raw.slice(-1) : "";
