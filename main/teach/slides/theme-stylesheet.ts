@@ -115,7 +115,10 @@ const CONTROLS = `
   flex: 1; min-height: 0;
   > .lx-lua-chon { flex: 0 1 360px; grid-auto-rows: 1fr }
 }
-/* Two questions side by side begin their options on one line. */
+/* So do two side by side, which begin their options on one line. */
+.lx-than > .lx-luoi-2:only-child:has(> .lx-cau > .lx-lua-chon:nth-child(2)) {
+  min-height: 0; margin-bottom: auto; grid-template-rows: max-content minmax(min-content, 300px) max-content;
+}
 .lx-luoi-2 > .lx-cau:not(:has(> :nth-child(4))) { display: grid; grid-row: span 3; grid-template: subgrid / 100% }
 .lx-lua-chon { display: grid; grid-template-columns: repeat(2, minmax(0, 1fr)); gap: 20px; font-size: var(--lx-co-4) }
 .lx-lua-chon [data-lx-chon] {
