@@ -165,6 +165,10 @@ function hasOperands(row: Atom[], index: number, text: string): boolean {
   return SIGNS.includes(after.text) && hasOperands(row, index + 1, after.text);
 }
 
+/** LibreOffice sets literal text flush left, over or under a fraction's bar too: a number must not count as such. */
+const styleOf = ({ text, style }: { text: string; style: string }) =>
+  style === LITERAL && /^\d+(?:[.,]\d+)?$/.test(text) ? UPRIGHT : style;
+
 /** Writes a row in which everything is bound. Literal text that stands together becomes one run, as in 0,5 or NaOH. */
 function writeRow(row: Atom[]) {
   const pieces: ({ text: string; style: string } | { xml: string })[] = [];
@@ -178,7 +182,7 @@ function writeRow(row: Atom[]) {
       else pieces.push({ text: atom.text, style: atom.style });
     }
   }
-  return pieces.map((piece) => ("xml" in piece ? piece.xml : ommlRun(piece.text, piece.style))).join("");
+  return pieces.map((piece) => ("xml" in piece ? piece.xml : ommlRun(piece.text, styleOf(piece)))).join("");
 }
 
 const bindRow = (atoms: Atom[]) => writeRow(bindOperands(attachScripts(atoms)));

@@ -40,14 +40,15 @@ test.each([
   [tex`\href{https://example.com}{x}\includegraphics{a}`, tex`∖href∖includegraphics`],
 ])("%s", (formula, structure) => expect(sketch(formula)).toBe(structure));
 
-test("variables are italic, names upright, and an operator without its operands is a character", () => {
-  const math = texToOmml(tex`=\sin x-\mathbb{R}+`);
+test("variables are italic, names and numbers upright, and an operator without its operands is a character", () => {
+  const math = texToOmml(tex`=\sin x-0,5\mathbb{R}+`);
   const runs = [...(math.ok ? math.xml : "").matchAll(/<m:r>(.*?)<m:t [^>]*>(.*?)</g)];
   expect(runs.map(([, style, text]) => [text, ...(style!.match(/lit|(?<=val=")[\w-]+/g) ?? [])].join(" "))).toEqual([
     "= lit p",
     "sin lit p",
     "x",
     "− p",
+    "0,5 p",
     "R double-struck p",
     "+ lit p",
   ]);
