@@ -29,7 +29,10 @@ test.each<[string, string[], string[][], string[][], string[]]>([
   ["nothing changed", ["p1:b2", "s1"], [["#a", "b", ""]], [["#a", "b", ""]], ["p1:b2", "s1"]],
   ["a new heading comes before", ["p1:b2", "s1"], [["#a", "b"]], [["#new", "#a", "b"]], ["p1:b3", "s2"]],
   ["the block now goes on", ["p1:b1"], [["a b"]], [["x", "a  b c"]], ["p1:b2"]],
-  ["the second of two alike", ["p1:b3"], [["a", "x", "a"]], [["a", "a", "x"]], ["p1:b2"]],
+  ["the second of two alike", ["p1:b4"], [["x", "y", "a", "a"]], [["x y", "a", "a"]], ["p1:b3"]],
+  ["two alike are read in another order", ["p1:b3"], [["a", "x", "a"]], [["a", "a", "x"]], ["p1:b1", "p1:b2"]],
+  ["it is cut, and its like is joined", ["p1:b1"], [["a b", "a", "b"]], [["a", "b", "a b"]], ["p1:b1", "p1:b2"]],
+  ["text is recognised in a picture", ["p1:b1"], [[""]], [["a", ""]], ["p1:b1", "p1:b2"]],
   ["another one alike appears", ["p1:b1"], [["a", "x"]], [["a", "x", "a"]], ["p1:b1", "p1:b3"]],
   ["the same text on another page only", ["p1:b1"], [["a"], []], [["x", "y"], ["a"]], ["p1:b1", "p1:b2"]],
   ["the block is cut in two", ["p1:b1"], [["a b"]], [["a", "b"]], ["p1:b1", "p1:b2"]],
@@ -47,4 +50,17 @@ test.each<[string, string[], string[][], string[][], string[]]>([
   ["the page has text again", ["p1:b0"], [[]], [["a", ""]], ["p1:b1", "p1:b2"]],
 ])("what is hidden from the AI stays hidden: %s", (_, targets, old, fresh, expected) => {
   expect(carry(targets, reading(...old), reading(...fresh))).toEqual(expected);
+});
+
+test("a scan in the middle of a hidden section stays hidden, though it had a page number and now has a heading", () => {
+  const old = reading(["#a"], ["2"], ["b"]);
+  old.sections[0]!.lastPage = 3;
+  const fresh = reading(["#a"], ["2", "#new", "c"], ["b"]);
+  expect(carry(["s1"], old, fresh).sort()).toEqual(["p2:b2", "p2:b3", "p3:b1", "s1"]);
+});
+
+test("the end of a row stays hidden when it is moved to the table on the page before", () => {
+  const fresh = reading(["row end"], ["next row"]);
+  Object.assign(fresh.blocks[1]!, { cells: [], continuesFrom: fresh.blocks[0]!.id });
+  expect(carry(["p2:b1"], reading([], ["end next row"]), fresh)).toEqual(["p1:b1", "p2:b1"]);
 });

@@ -42,11 +42,15 @@ export function carryExclusions(
 
   /** Blocks are numbered from 1: the number 0 keeps the mark of a page until a reading finds text on it. */
   const wholePage = (page: number) => after.get(page)?.map(({ id }) => id) ?? [`${documentId}:p${page}:b0`];
+  /** The end of a row that a page break cut is moved to the table on the page before. */
+  const tablesLeadingInto = (page: number) =>
+    fresh.blocks.flatMap(({ pageNo, cells, continuesFrom }) => (pageNo === page && cells && continuesFrom) || []);
   const found = (block: PageText) => counterparts(block, before.get(block.page)!, after.get(block.page) ?? []);
 
   function carryBlock(id: string) {
     const block = blocks.get(id);
-    return (block && found(block)) ?? wholePage(Number(/:p(\d+):/.exec(id)?.[1]));
+    const page = Number(/:p(\d+):/.exec(id)?.[1]);
+    return (block && found(block)) ?? [...tablesLeadingInto(page), ...wholePage(page)];
   }
 
   /** The section that begins with the same text, and by its blocks whatever that one does not hide. */
@@ -58,7 +62,11 @@ export function carryExclusions(
     // One block may open a section and its first part.
     const sectionIds = (headings.length === 1 ? opened.slice(rank, rank + 1) : opened).map(({ id }) => id);
     const covered = hiddenBy(sectionIds, fresh, "fresh");
-    const unread = pagesBetween(section).filter((page) => !before.has(page));
+    // A scan may have had a page number or a stamp for all its text.
+    const hasNewText = (page: number) => textOfPage(before.get(page)) !== textOfPage(after.get(page));
+    const unread = pagesBetween(section).filter(
+      (page) => !before.has(page) || (section.firstPage < page && page < section.lastPage && hasNewText(page)),
+    );
     const hidden = [...[...hiddenBy([section.id], old, "old")].flatMap(carryBlock), ...unread.flatMap(wholePage)];
     return [...sectionIds, ...new Set(hidden.filter((id) => !covered.has(id)))];
   }
@@ -69,28 +77,53 @@ export function carryExclusions(
   });
 }
 
-type PageText = { id: string; page: number; text: string };
+/** A block's text without white space, and where it begins in that of its page: however a page is cut, its text stays. */
+type PageText = { id: string; page: number; text: string; start: number };
 
-const pagesOf = ({ blocks }: Reading) =>
-  Map.groupBy(
-    blocks.map((block): PageText => ({ id: block.id, page: block.pageNo, text: textOf(block) })),
-    ({ page }) => page,
-  );
+function pagesOf({ blocks }: Reading) {
+  const pages = new Map<number, PageText[]>();
+  for (const block of blocks) {
+    const page = pages.get(block.pageNo) ?? [];
+    const last = page.at(-1);
+    page.push({ id: block.id, page: block.pageNo, text: textOf(block), start: last ? endOf(last) : 0 });
+    pages.set(block.pageNo, page);
+  }
+  return pages;
+}
 
 const textOf = ({ text, latex, cells }: DocumentBlock) =>
-  [text, latex ?? "", ...(cells ?? []).map((cell) => cell.text)].join(" ").replace(/\s+/g, " ").trim();
+  [text, latex ?? "", ...(cells ?? []).map((cell) => cell.text)].join("").replace(/\s+/g, "");
+
+const endOf = ({ start, text }: PageText) => start + text.length;
+
+const textOfPage = (page: readonly PageText[] = []) => page.map(({ text }) => text).join("");
 
 const pagesBetween = ({ firstPage, lastPage }: DocumentSection) =>
   Array.from({ length: lastPage - firstPage + 1 }, (_, index) => firstPage + index);
 
+function placesOf(text: string, pageText: string) {
+  const places: number[] = [];
+  for (let at = pageText.indexOf(text); at >= 0; at = pageText.indexOf(text, at + 1)) places.push(at);
+  return places;
+}
+
 /**
- * The blocks of the new page that hold a block's text. Of several places it is the one that stands where the block stood
- * among them, or all when they have become more. When they have become fewer, nobody can tell.
+ * The blocks of the new page that hold a block's text. On a page that reads as before, they stand where it stood. On
+ * another, any place of that text may be it; when the places have become fewer, nobody can tell.
  */
 function counterparts(block: PageText, before: readonly PageText[], after: readonly PageText[]) {
-  const timesIn = (text: string) => (block.text === "" ? Number(text === "") : text.split(block.text).length - 1);
-  const places = (page: readonly PageText[]) => page.flatMap(({ id, text }) => Array<string>(timesIn(text)).fill(id));
-  const [were, are] = [places(before), places(after)];
-  if (are.length < were.length) return undefined;
-  return are.length === were.length ? [are[were.indexOf(block.id)]!] : [...new Set(are)];
+  const [was, is] = [textOfPage(before), textOfPage(after)];
+  // New text on its page may have been recognised in a picture.
+  if (block.text === "") return was === is ? samePicture(block, before, after) : undefined;
+  const places = was === is ? [block.start] : placesOf(block.text, is);
+  if (was !== is && places.length < placesOf(block.text, was).length) return undefined;
+  const holdsIt = (other: PageText) => places.some((at) => other.start < at + block.text.length && at < endOf(other));
+  return after.filter(holdsIt).map(({ id }) => id);
+}
+
+/** Blocks without text are told apart by their order alone. */
+function samePicture(block: PageText, before: readonly PageText[], after: readonly PageText[]) {
+  const pictures = (page: readonly PageText[]) => page.filter(({ text }) => text === "").map(({ id }) => id);
+  const [were, are] = [pictures(before), pictures(after)];
+  return were.length === are.length ? [are[were.indexOf(block.id)]!] : undefined;
 }
