@@ -1,5 +1,6 @@
 /** Lets a domain join the application without being loaded by the start. */
 import { type HandlerTable, mergeHandlerTables } from "./command-host.ts";
+import { reportDiagnostic } from "./diagnostics.ts";
 import type { Domain } from "./domain.ts";
 
 /**
@@ -20,20 +21,30 @@ export function onDemand<Services>(
 /** By then the first screen is there. */
 const FIRST_SCREEN_MS = 1000;
 
+/** On a full disk the work that it takes up may fail. It serves all the same: deleting a project, for one, needs it. */
+function startDomain<Joined extends Domain>(domain: Joined) {
+  try {
+    domain.start?.();
+  } catch (error) {
+    reportDiagnostic({ area: "startup", step: "start_domain", error });
+  }
+  return domain;
+}
+
 /**
  * The same for a domain that has work of its own to take up: it is also loaded soon after the start, and has started before
- * it serves anybody. One that was never loaded has nothing to stop.
+ * it serves anybody. One that was never loaded, or could not be, has nothing to stop.
  */
 export function afterFirstScreen<Joined extends Domain>(
   contract: Record<string, unknown>,
   load: () => Promise<Joined>,
 ) {
-  let domain: Promise<Joined> | undefined;
+  let domain: Promise<Joined | undefined> | undefined;
   let timer: NodeJS.Timeout | undefined;
   const { services, commands } = onDemand(contract, async () => {
-    domain = load();
-    const joined = await domain;
-    joined.start?.();
+    const starting = load().then(startDomain);
+    domain = starting.catch(() => undefined);
+    const joined = await starting;
     return { ...joined, handlers: mergeHandlerTables(joined.commands ?? []) };
   });
   return {
