@@ -46,6 +46,12 @@ describe.skipIf(process.platform === "win32")("version 1.3.0", () => {
     expect(readdirSync(installation.versions).sort()).toEqual(["1.10.0", "1.4.0"]);
   });
 
+  test("leaves the version alone that the launcher starts already", async () => {
+    const installation = install(testFolder(), "1.4.0", 7);
+    await installRelease(installation, archive("1.4.0"), "1.4.0");
+    expect(readFileSync(installation.version("1.4.0").node, "utf8")).toContain("exit 7");
+  });
+
   test.each([
     ["breaks off", cutArchive],
     ["holds another version", () => archive("1.5.0")],

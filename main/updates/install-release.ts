@@ -1,6 +1,6 @@
 /** Puts a release beside the running version and switches over. Wherever that breaks off, the old version still starts. */
 import { execFile } from "node:child_process";
-import { mkdir, open, readdir, rm } from "node:fs/promises";
+import { mkdir, open, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { renameWithRetry, writeFileAtomic } from "#data/base/disk.ts";
@@ -34,6 +34,8 @@ async function flush(folder: string) {
 
 export async function installRelease(installation: Installation, file: string, version: string) {
   const { unpacking, currentFile } = installation;
+  // This run began just before the last one switched over. Replacing that folder could leave nothing to start.
+  if ((await readFile(currentFile, "utf8")) === version) return;
   const unpacked = Installation(join(unpacking, LAYOUTS[process.platform as System].home)).version(version);
   const { folder } = installation.version(version);
   try {
