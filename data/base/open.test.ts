@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { expect, test } from "vitest";
@@ -74,14 +74,25 @@ test("refuses a journal whose header is damaged and leaves it; the whole one ope
     expect(open).toThrow(StoreDamagedError);
     expect(readFileSync(wal).equals(damaged)).toBe(true);
   }
+  writeFileSync(wal, Buffer.alloc(whole.length));
+  expect(open).toThrow(StoreDamagedError);
   writeFileSync(wal, whole);
+  open().close();
+});
+
+test("opens a store whose journal a power cut left blank before any work was in it", () => {
+  const { wal, open } = storeInUse();
+  open().close();
+  writeFileSync(wal, Buffer.alloc(32));
   open().close();
 });
 
 test("refuses stored files whose first run's journal is lost", () => {
   const { storeDir, wal, open } = storeInUse();
-  rmSync(wal);
   write(storeDir, { "files/ab/abc.pdf": "x" });
+  truncateSync(wal, 32);
+  expect(open).toThrow(StoreMissingError);
+  rmSync(wal);
   expect(open).toThrow(StoreMissingError);
 });
 

@@ -44,6 +44,9 @@ function isWalHeader(header: Buffer) {
   return first === header.readUInt32BE(24) && second === header.readUInt32BE(28);
 }
 
+/** SQLite waits for the header to reach the disk before it writes any work: a power cut just then leaves its room blank. */
+const isUnwritten = (wal: Buffer) => wal.length <= WAL_HEADER_BYTES && wal.every((byte) => byte === 0);
+
 /**
  * Answers whether the folder holds no trace of earlier work, so that a new store may be made in it. Throws when it holds
  * traces, but no store that can be opened without loss.
@@ -51,7 +54,7 @@ function isWalHeader(header: Buffer) {
 export function judgeStoreFolder(storeDir: string): "new" | "whole" {
   const file = join(storeDir, STORE_DB_FILE);
   const database = firstBytes(file, DATABASE_HEADER_BYTES);
-  const wal = firstBytes(`${file}-wal`, WAL_HEADER_BYTES);
+  const wal = firstBytes(`${file}-wal`, WAL_HEADER_BYTES + 1);
   if (!database) {
     if (wal || holdsFiles(storeDir)) throw new StoreMissingError(storeDir);
     refuseWaitingStore(storeDir);
@@ -60,9 +63,9 @@ export function judgeStoreFolder(storeDir: string): "new" | "whole" {
   if (database.length === 0) throw new StoreMissingError(storeDir);
   const isDatabase =
     database.length === DATABASE_HEADER_BYTES && database.toString("latin1").startsWith(DATABASE_MAGIC);
-  if (!isDatabase || (wal?.length && !isWalHeader(wal))) throw new StoreDamagedError(storeDir);
+  if (!isDatabase || (wal && !isUnwritten(wal) && !isWalHeader(wal))) throw new StoreDamagedError(storeDir);
   // A first run's tables stand in the journal alone until the store is closed.
-  const lostItsTables = database.readUInt32BE(SCHEMA_COOKIE_AT) === 0 && !wal?.length;
+  const lostItsTables = database.readUInt32BE(SCHEMA_COOKIE_AT) === 0 && (wal?.length ?? 0) <= WAL_HEADER_BYTES;
   if (lostItsTables && holdsFiles(storeDir)) throw new StoreMissingError(storeDir);
   return "whole";
 }
