@@ -1,6 +1,6 @@
 /** The second step: the plan's text to rewrite, beside the page that it will become. */
 import "./LessonPlanStep.css";
-import { type FocusEvent, type Ref, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
+import { type FocusEvent, type Ref, useDeferredValue, useEffect, useMemo, useState } from "react";
 import { changedLessonUnits, lessonMinutesTotal } from "#core/teach/lesson-body.ts";
 import { type LessonBody, SHORT_BODY_CHARS } from "#core/teach/lesson-model.ts";
 import { LESSON_MINUTES } from "#core/teach/setup.ts";
@@ -17,7 +17,7 @@ import { EditApprovedDialog } from "../EditApprovedDialog.tsx";
 import { LessonPlanEditor } from "./LessonPlanEditor.tsx";
 import { LessonPlanSheet } from "./LessonPlanSheet.tsx";
 import { LessonReviewPanel } from "./LessonReviewPanel.tsx";
-import { scrollAlong } from "./scroll-along.ts";
+import { useScrollAlong } from "./scroll-along.ts";
 import { usePlanDraft } from "./use-plan-draft.ts";
 
 type Step = {
@@ -47,7 +47,7 @@ function WrittenPlan({ view, stored, onActivity, onReview, onReload, onDirty }: 
   const forksOnSave = version.status === "approved" && !readOnly && !plan.isForked;
   const minutes = lessonMinutesTotal(body);
 
-  const preview = useRef<HTMLElement>(null);
+  const { form, page, follow } = useScrollAlong();
   function noteActivity({ target }: FocusEvent) {
     const section = target.closest<HTMLElement>("[data-activity]");
     if (section) onActivity(Number(section.dataset.activity));
@@ -78,11 +78,7 @@ function WrittenPlan({ view, stored, onActivity, onReview, onReload, onDirty }: 
       <div className="lx-plan__room">
         <div className="lx-plan__panes">
           {/* biome-ignore lint/a11y/noStaticElementInteractions: it only watches the focus of the fields inside */}
-          <div
-            className="lx-plan__form"
-            onFocus={noteActivity}
-            onScroll={({ currentTarget }) => scrollAlong(currentTarget, preview.current!)}
-          >
+          <div ref={form} className="lx-plan__form" onFocus={noteActivity} onScroll={follow}>
             {model.guard?.regenerated && model.guard.chars < SHORT_BODY_CHARS && (
               <Banner tone="warning">{teachCheckTexts.shortBody(formatInteger(model.guard.chars))}</Banner>
             )}
@@ -97,7 +93,7 @@ function WrittenPlan({ view, stored, onActivity, onReview, onReload, onDirty }: 
               onChange={plan.edit}
             />
           </div>
-          <LessonPreview ref={preview} view={view} body={plan.settled} />
+          <LessonPreview ref={page} view={view} body={plan.settled} />
         </div>
       </div>
       {asking && (
