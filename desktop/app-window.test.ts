@@ -291,7 +291,7 @@ test("the window opens where it is told, grows back to its minimum and reports f
   });
   const set = (bounds: object) => browser.browser.send("Browser.setWindowBounds", { windowId, bounds });
   await set({ width: 650, height: 200 });
-  await expect.poll(() => placed.at(-1), { timeout: 3000 }).toMatchObject({ width: 650, height: 400 });
+  await expect.poll(() => placed.at(-1)).toMatchObject({ width: 650, height: 400 });
   await set({ windowState: "maximized" });
   await expect.poll(() => placed.at(-1)).toEqual({ x: 10, y: 20, width: 650, height: 400, maximized: true });
   const fullScreen = "document.documentElement.requestFullscreen()";
@@ -303,7 +303,7 @@ test("the window opens where it is told, grows back to its minimum and reports f
 test("a page that crashes comes back; a window that is closed or a browser that dies is told", async () => {
   const { browser, window } = await open("<p>here");
   window.page.tell("Page.crash");
-  await expect.poll(() => read(window, "document.body.innerText").catch(() => ""), { timeout: 5000 }).toBe("here");
+  await expect.poll(() => read(window, "document.body.innerText").catch(() => "")).toBe("here");
   browser.kill();
   await window.closed;
   const other = await open("");

@@ -55,7 +55,7 @@ test.each([
   // The next start waits for the old browser's end by itself.
   const next = await startBrowser({ executable: findBrowser(), profile, headless: true });
   await next.ready;
-  await expect.poll(() => isRunning(pid), { timeout: 5000 }).toBe(false);
+  await expect.poll(() => isRunning(pid)).toBe(false);
   await next.close();
 });
 

@@ -21,7 +21,7 @@ const freeze = (profile: string) =>
 
 const freezable = test.skipIf(process.platform === "win32");
 
-freezable("a window whose browser stops answering under a frame comes back", { timeout: 60_000 }, async () => {
+freezable("a window whose browser stops answering under a frame comes back", async () => {
   const profile = newProfile();
   const start = () => startBrowser({ executable: findBrowser(), profile, headless: true, app: blankPage("Test") });
   let framesShown = 0;
@@ -37,13 +37,13 @@ freezable("a window whose browser stops answering under a frame comes back", { t
     preload: (channel) => Object.assign(globalThis, { shell: channel }),
     answer: () => (framesShown += 1),
   });
-  await expect.poll(() => framesShown, { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => framesShown).toBe(1);
   freeze(profile);
   await expect.poll(() => framesShown, { timeout: 40_000 }).toBe(2);
   await window.close();
 });
 
-freezable("hidden calls fail as a hang then, and the next window opens", { timeout: 60_000 }, async () => {
+freezable("hidden calls fail as a hang then, and the next window opens", async () => {
   const profile = newProfile();
   const windows = HiddenWindows({ executable: findBrowser(), profile });
   const size = { width: 100, height: 100 };

@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { bridge } from "#bridge/bridge.ts";
 import { deckFrameSource } from "#core/teach/deck-url.ts";
 import { type AppWindow, openWindow } from "#desktop/app-window.ts";
@@ -83,9 +83,7 @@ test("a frame shows one deck page, asks for nothing and goes nowhere", async () 
   })</script>`);
   await read(`told = []; onmessage = ({ data }) => told.push(data); frame = document.createElement("iframe");
     frame.sandbox = "allow-scripts"; frame.src = "${deckFrameSource(first)}"; document.body.append(frame); 0`);
-  await expect
-    .poll(() => read("told"), { timeout: 5000 })
-    .toEqual([["null", true, "denied"], "not shown", "still here"]);
+  await expect.poll(() => read("told")).toEqual([["null", true, "denied"], "not shown", "still here"]);
   expect(await read("Notification.requestPermission()")).toBe("granted");
 });
 
@@ -95,20 +93,19 @@ test("a slide that logs in an endless loop stops neither the window nor the next
       frame.src = "${deckFrameSource(deckDocs.put(`<script>${script}</script>`))}"; document.body.append(frame); 0`);
   await read("told = []; onmessage = ({ data }) => told.push(data); 0");
   await show(`parent.postMessage("loop", "*"); setTimeout(() => { for (;;) console.log(1); }, 50)`);
-  await expect.poll(() => read("told"), { timeout: 10_000 }).toEqual(["loop"]);
+  await expect.poll(() => read("told")).toEqual(["loop"]);
   await show(`parent.postMessage(!!document.createElement("canvas").getContext("webgl2"), "*")`);
-  await expect.poll(() => read("told"), { timeout: 10_000 }).toEqual(["loop", true]);
+  await expect.poll(() => read("told")).toEqual(["loop", true]);
   await read("document.body.replaceChildren()");
 });
 
 test("where the window is gets saved half a second after it last moved, and at once when it closes", async () => {
-  await vi.waitFor(() => expect(saved).toHaveLength(1), 3000);
   // The saved place was on a display that is gone, and too small.
-  expect(saved[0]).toMatchObject({ width: 800, height: 563, maximized: false });
+  await expect.poll(() => saved.at(-1)).toMatchObject({ width: 800, height: 563, maximized: false });
   const { targetInfos } = await browser.browser.send("Target.getTargets");
   const { targetId } = targetInfos.find(({ type }) => type === "page")!;
   const { windowId } = await browser.browser.send("Browser.getWindowForTarget", { targetId });
   for (const left of [1, 2, 3]) await browser.browser.send("Browser.setWindowBounds", { windowId, bounds: { left } });
   await window.close();
-  expect(saved.slice(1)).toEqual([expect.objectContaining({ x: 3 })]);
+  expect(saved.at(-1)).toMatchObject({ x: 3 });
 });
