@@ -80,7 +80,9 @@ describe.skipIf(process.platform === "win32")("on this machine", () => {
       const answer = await page.$eval('[role="log"]', (log) => log.textContent);
       expect(answer).toMatch(/Tính số mol nhôm.*Tính khối lượng muối.*Vậy phản ứng thu được/s);
       expect(await page.$(".katex-error")).toBeNull();
-      expect([standIn.runs().length, backend.received()]).toEqual([3, []]);
+      // On a slow machine the project's memory has been rewritten by now, in a fourth run.
+      expect(standIn.runs().length).toBeOneOf([3, 4]);
+      expect(backend.received()).toEqual([]);
     },
   );
 });

@@ -160,9 +160,9 @@ test.each([
 test("a read that the end of the application cut off shows its progress, and is done at the next start", async () => {
   const app = start({ read: (_, { say }) => PAGES.map((done) => say({ type: "progress", done, total: 6 })) });
   await app.add();
-  await vi.waitFor(() =>
-    expect(app.sources.documents.list(app.projectId)).toMatchObject([{ status: "reading", pagesRead: 5 }]),
-  );
+  await expect
+    .poll(() => app.sources.documents.list(app.projectId))
+    .toMatchObject([{ status: "reading", pagesRead: 5 }]);
   expect(await (await restart(app, {})).settled()).toMatchObject({ status: "read_not_mapped" });
 });
 

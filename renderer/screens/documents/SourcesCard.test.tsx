@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import type { RetrievalResult } from "#core/documents/retrieval.ts";
 import type { PassageRow } from "#core/documents/retrieval-commands.ts";
 import type { BlockView, DocumentRow, SectionView } from "#core/documents/view.ts";
@@ -128,7 +128,7 @@ test("a citation opens its block on its page; what a marked article covers canno
   render(<SourceViewer documentId={id} initialTab="passages" focusBlock={blocks[2]!.id} onClose={() => {}} />);
   await screen.findByRole("img", { name: "Ảnh trang 12" });
   await click("switch", "Không gửi cho AI: Điều 1");
-  await vi.waitFor(() => expect(screen.getAllByText("Theo mục")).toHaveLength(2));
+  await expect.poll(() => screen.getAllByText("Theo mục")).toHaveLength(2);
   const switches = screen.getAllByRole<HTMLButtonElement>("switch", { checked: true });
   expect(switches.map(({ disabled }) => disabled)).toEqual([false, true, true, true]);
 });

@@ -45,7 +45,7 @@ test("Enter creates the project once, under its trimmed name; a refusal leaves t
   const project = fakeProject(0);
   bridge.handlers.createProject = () => project;
   await user.type(nameField(), "{Enter}{Enter}");
-  await vi.waitFor(() => expect(onCreated).toHaveBeenCalledExactlyOnceWith(project));
+  await expect.poll(() => onCreated.mock.calls).toEqual([[project]]);
   expect(bridge.inputsOf("createProject")[1]).toEqual({ level: "course", name: "Toán 10A1" });
 });
 
