@@ -7,8 +7,8 @@ import type { ContextItem } from "#core/assistant/context.ts";
 import { truncateText } from "#core/base/plain-text.ts";
 import { LEVELS, type Level } from "#core/base/vocabularies.ts";
 import type { CommandOutput } from "#core/commands.ts";
-import { dateLabel, dateTimeLabel, monthLabel, parseInstant, weekdayDateLabel } from "../shell/dates.ts";
-import { formatInteger, formatMoneyRounded, formatPercent, tokenTotal } from "../shell/formats.ts";
+import { dateLabel, dateTimeLabel, monthLabel, parseInstant, weekdayDateLabel } from "../texts/dates.ts";
+import { formatInteger, formatMoneyRounded, formatPercent, tokenTotal } from "../texts/formats.ts";
 import {
   activityActionLabels,
   budgetLevelLabels,

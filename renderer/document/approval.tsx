@@ -8,10 +8,10 @@ import { Banner } from "../kit/Banner.tsx";
 import { Button } from "../kit/Button.tsx";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { Icon } from "../kit/icons.tsx";
-import { dateTimeLabel } from "../shell/dates.ts";
 import { isFocusLost } from "../shell/focus.ts";
 import { keyGuard } from "../shell/key-guards.ts";
 import { type ErrorText, useCommandAction } from "../shell/use-command-action.ts";
+import { dateTimeLabel } from "../texts/dates.ts";
 import { examMessages } from "../texts/exam-messages.ts";
 import { examScreenTexts } from "../texts/exam-screen-texts.ts";
 

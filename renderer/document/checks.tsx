@@ -8,7 +8,7 @@ import type { GateCode } from "#core/teach/gates.ts";
 import { Banner } from "../kit/Banner.tsx";
 import { Pill, type PillTone } from "../kit/Pill.tsx";
 import { Table, TableCell, TableHead, TableRow } from "../kit/Table.tsx";
-import { dateTimeLabel } from "../shell/dates.ts";
+import { dateTimeLabel } from "../texts/dates.ts";
 import { gateResultLabel, versionStatusLabels, watermarkReasonTexts } from "../texts/exam-labels.ts";
 import { examMessages } from "../texts/exam-messages.ts";
 import { examScreenTexts } from "../texts/exam-screen-texts.ts";

@@ -1,7 +1,7 @@
 /** What the frame tells the teacher above every screen, or once a month. */
 import type { Session, UsageView } from "#core/app/session.ts";
-import { dateTimeLabel } from "../shell/dates.ts";
 import { appMessages } from "../texts/app-messages.ts";
+import { dateTimeLabel } from "../texts/dates.ts";
 
 export function offlineBannerText({ online, offlineSince }: Pick<Session, "online" | "offlineSince">) {
   if (online) return null;

@@ -1,6 +1,6 @@
 import "./Money.css";
 import type { MoneyAmount } from "#core/base/values.ts";
-import { formatMoney, formatMoneyRounded } from "../shell/formats.ts";
+import { formatMoney, formatMoneyRounded } from "../texts/formats.ts";
 import { classes } from "./classes.ts";
 
 /** `whole` rounds to đồng; the exact amount is the tooltip. */

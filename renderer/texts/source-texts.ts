@@ -2,8 +2,8 @@
 import type { ChunkCheck, RouteCounts } from "#core/documents/reading.ts";
 import { SEND_LIMIT_KB } from "#core/documents/retrieval.ts";
 import type { DocumentKind } from "#core/documents/vocabulary.ts";
-import { decimalComma, formatInteger } from "../shell/formats.ts";
 import { nothingReadSentence, pageRouteLabels, textUsableSentence, wordObjectsPhrase } from "./document-labels.ts";
+import { decimalComma, formatInteger } from "./formats.ts";
 
 const pageWord = (kind: DocumentKind) => (kind === "pptx" ? "slide" : "trang");
 

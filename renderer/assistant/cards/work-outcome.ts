@@ -4,8 +4,8 @@ import type { ExamView } from "#core/exam/view.ts";
 import type { DeckView, LessonView } from "#core/teach/view.ts";
 import { examJobIssueText, isJobRunning, teachJobErrorText } from "../../screens/jobs/job-status.ts";
 import { DeckJobSteps, type SlideTileState } from "../../screens/jobs/job-steps.ts";
-import { durationLabel, parseInstant } from "../../shell/dates.ts";
 import { workTexts } from "../../texts/assistant-texts.ts";
+import { durationLabel, parseInstant } from "../../texts/dates.ts";
 
 export type WorkView = ExamView | LessonView | DeckView;
 

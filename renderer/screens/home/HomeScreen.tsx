@@ -11,10 +11,10 @@ import { useAssistant, useAssistantActions, usePublishScreenContext } from "../.
 import { documentKindTiles } from "../../kit/DocumentBar.tsx";
 import { Hud } from "../../kit/Hud.tsx";
 import { Select } from "../../kit/Select.tsx";
-import { profileOf } from "../../shell/formats.ts";
 import { useOnboarding } from "../../shell/onboarding.ts";
 import { useSession } from "../../shell/session.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
+import { profileOf } from "../../texts/formats.ts";
 import { levelLabels } from "../../texts/labels.ts";
 import { onboardingTexts } from "../../texts/onboarding-texts.ts";
 import { QuickStart } from "../onboarding/QuickStart.tsx";

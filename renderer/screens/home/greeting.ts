@@ -1,6 +1,6 @@
 /** How the home screen addresses the teacher. */
 import type { Honorific } from "#core/app/session.ts";
-import { honorificWords } from "../../shell/formats.ts";
+import { honorificWords } from "../../texts/formats.ts";
 
 /** The longest greeting line, in UTF-16 units. */
 const greetingLimit = 34;

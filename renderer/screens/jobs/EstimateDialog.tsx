@@ -11,13 +11,13 @@ import { Button } from "../../kit/Button.tsx";
 import { Dialog } from "../../kit/Dialog.tsx";
 import { ErrorState } from "../../kit/ErrorState.tsx";
 import { Loading } from "../../kit/Loading.tsx";
-import { formatDecimal, formatMoneyRounded, roundDecimalString } from "../../shell/formats.ts";
 import { keyGuard } from "../../shell/key-guards.ts";
 import { type ErrorText, useCommandAction } from "../../shell/use-command-action.ts";
 import type { QueryError } from "../../shell/use-command-query.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 import { examMessages } from "../../texts/exam-messages.ts";
 import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
+import { formatDecimal, formatMoneyRounded, roundDecimalString } from "../../texts/formats.ts";
 import { alwaysEstimate } from "./always-estimate.ts";
 
 export const estimateRange = (lower: string | null, upper: string | null) =>

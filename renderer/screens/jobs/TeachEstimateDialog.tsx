@@ -1,9 +1,9 @@
 import type { CommandReply } from "#core/base/errors.ts";
 import type { CommandInput } from "#core/commands.ts";
 import type { TeachEstimate, TeachEstimatePart } from "#core/teach/view.ts";
-import { formatMoneyRounded } from "../../shell/formats.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { teachErrorText } from "../../texts/error-messages.ts";
+import { formatMoneyRounded } from "../../texts/formats.ts";
 import { skillLabel } from "../../texts/labels.ts";
 import { teachCheckTexts } from "../../texts/teach-check-texts.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";

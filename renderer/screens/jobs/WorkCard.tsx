@@ -5,7 +5,7 @@ import { AiOrb } from "../../kit/AiOrb.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { classes } from "../../kit/classes.ts";
 import { Icon, type IconName } from "../../kit/icons.tsx";
-import { durationLabel, parseInstant } from "../../shell/dates.ts";
+import { durationLabel, parseInstant } from "../../texts/dates.ts";
 import type { WorkStep } from "./job-steps.ts";
 
 type WorkTone = "exam" | "deck" | "lesson";

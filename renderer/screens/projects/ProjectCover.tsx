@@ -1,6 +1,6 @@
 import "./ProjectCover.css";
 import type { ProjectRow } from "#core/app/project.ts";
-import { initials } from "../../shell/formats.ts";
+import { initials } from "../../texts/formats.ts";
 
 /** An exercise book with the first letters of the project's name: always the same colour for the same project. */
 export const ProjectCover = ({

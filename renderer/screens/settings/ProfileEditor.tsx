@@ -7,8 +7,8 @@ import { ChoiceGroup } from "../../kit/ChoiceGroup.tsx";
 import { Input } from "../../kit/Input.tsx";
 import { SettingsGroup } from "../../kit/Settings.tsx";
 import { callCommand } from "../../shell/bridge.ts";
-import { profileOf } from "../../shell/formats.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
+import { profileOf } from "../../texts/formats.ts";
 import { avatarMaxBytes } from "./choices.ts";
 import { cropAvatar } from "./crop-avatar.ts";
 

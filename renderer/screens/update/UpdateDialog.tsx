@@ -6,11 +6,11 @@ import { Icon } from "../../kit/icons.tsx";
 import { Modal } from "../../kit/Modal.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { repeatGuard } from "../../shell/key-guards.ts";
-import { useComposing } from "../../shell/use-composing.ts";
 import { updateDialogTexts as texts, updateTexts } from "../../texts/update-texts.ts";
 import { UpdateIllustration } from "./UpdateIllustration.tsx";
 import { UpdateProgress } from "./UpdateProgress.tsx";
 import { type HiddenUpdate, type UpdateDialogPanel, UpdateStatusText, updateDialogState } from "./update-status.ts";
+import { useComposing } from "./use-composing.ts";
 import { useUpdater } from "./use-updater.ts";
 
 /**

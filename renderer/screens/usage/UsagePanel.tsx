@@ -15,12 +15,12 @@ import { SettingsFact, SettingsGroup, SettingsRow } from "../../kit/Settings.tsx
 import { Table, TableCell, TableFoot, TableHead, TableRow } from "../../kit/Table.tsx";
 import { lacksAiSource } from "../../shell/ai-lock.tsx";
 import { callCommand } from "../../shell/bridge.ts";
-import { dateLabel, dateTimeLabel, monthLabel } from "../../shell/dates.ts";
-import { formatInteger, formatMoneyRounded, formatPercent, tokenTotal } from "../../shell/formats.ts";
 import { useSession } from "../../shell/session.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { appMessages } from "../../texts/app-messages.ts";
 import { appTexts } from "../../texts/app-texts.ts";
+import { dateLabel, dateTimeLabel, monthLabel } from "../../texts/dates.ts";
+import { formatInteger, formatMoneyRounded, formatPercent, tokenTotal } from "../../texts/formats.ts";
 import { budgetLevelLabels, enforcementLabels, skillLabel } from "../../texts/labels.ts";
 
 const emptyUsageView: UsageView = { usage: null, fetchedAt: null, stale: false, perMessage: null };

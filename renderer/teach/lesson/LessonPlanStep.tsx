@@ -10,7 +10,7 @@ import { Button } from "../../kit/Button.tsx";
 import { EmptyState } from "../../kit/EmptyState.tsx";
 import { Pill } from "../../kit/Pill.tsx";
 import { isJobRunning } from "../../screens/jobs/job-status.ts";
-import { formatInteger } from "../../shell/formats.ts";
+import { formatInteger } from "../../texts/formats.ts";
 import { teachCheckTexts } from "../../texts/teach-check-texts.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { EditApprovedDialog } from "../EditApprovedDialog.tsx";

@@ -11,8 +11,8 @@ import { questionFigureView } from "../../../document/question-figure.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { classes } from "../../../kit/classes.ts";
 import { Pill } from "../../../kit/Pill.tsx";
-import { dateTimeLabel } from "../../../shell/dates.ts";
 import { repeatGuard } from "../../../shell/key-guards.ts";
+import { dateTimeLabel } from "../../../texts/dates.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 
 type Content = {

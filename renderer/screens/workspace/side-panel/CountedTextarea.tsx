@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
 import { Textarea } from "../../../kit/Textarea.tsx";
-import { formatInteger } from "../../../shell/formats.ts";
+import { formatInteger } from "../../../texts/formats.ts";
 
 type Counted = { value: string; maxLength: number; onText: (text: string) => void };
 

@@ -8,7 +8,7 @@ import { Button } from "../../../kit/Button.tsx";
 import { Dialog } from "../../../kit/Dialog.tsx";
 import { EmptyState } from "../../../kit/EmptyState.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
-import { dateTimeLabel } from "../../../shell/dates.ts";
+import { dateTimeLabel } from "../../../texts/dates.ts";
 import { AiSuggestBox, useProjectSuggest } from "./AiSuggestBox.tsx";
 import { CountedTextarea } from "./CountedTextarea.tsx";
 import { type PanelDialogProps, usePanelWrite } from "./use-panel-write.ts";

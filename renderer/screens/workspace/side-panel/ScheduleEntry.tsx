@@ -2,7 +2,7 @@ import type { ProjectSchedule } from "#core/assistant/project-space.ts";
 import { classes } from "../../../kit/classes.ts";
 import { Menu, type MenuItem } from "../../../kit/Menu.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
-import { RelativeTime } from "../../../shell/dates.ts";
+import { RelativeTime } from "../../../texts/dates.ts";
 import { MoreDots } from "../../projects/MoreDots.tsx";
 import { scheduleInput, scheduleText } from "./schedules.ts";
 import type { PanelDialogProps } from "./use-panel-write.ts";
