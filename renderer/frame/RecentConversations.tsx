@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { ConversationRow } from "#core/assistant/conversation.ts";
+import { type Chat, chatTitle, DeleteConversationDialog } from "../assistant/conversation/DeleteConversationDialog.tsx";
 import { useAssistant } from "../assistant/store.ts";
 import { classes } from "../kit/classes.ts";
 import { IconButton } from "../kit/IconButton.tsx";
-import { type Chat, chatTitle, DeleteConversationDialog } from "../screens/workspace/DeleteConversationDialog.tsx";
 import { navigate } from "../shell/navigation.ts";
 import { composerScreens, openRouteForConversation, type Route } from "../shell/routes.ts";
 import { useCommandQuery } from "../shell/use-command-query.ts";

@@ -16,7 +16,7 @@ vi.mock("../teach/NewTeachDialog.tsx", () => ({
   },
 }));
 
-beforeAll(() => import("../screens/jobs/QuickStartJob.tsx"));
+beforeAll(() => import("../assistant/cards/QuickStartJob.tsx"));
 afterEach(cleanup);
 
 /** Work that cannot be read is not begun, but left to its setup. */

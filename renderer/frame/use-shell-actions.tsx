@@ -2,10 +2,10 @@
 import { useState } from "react";
 import { teachPrefillFields } from "#core/assistant/prefill-card.ts";
 import type { Level } from "#core/base/vocabularies.ts";
+import type { QuickStartRequest } from "../assistant/cards/QuickStartJob.tsx";
 import type { AssistantActions } from "../assistant/store.ts";
 import { cleanWishText } from "../assistant/use-wish-rewrite.ts";
 import { CreateExamDialog, NewTeachDialog, QuickStartJob } from "../screens/home/lazy-dialogs.ts";
-import type { QuickStartRequest } from "../screens/jobs/QuickStartJob.tsx";
 import { CreateProjectDialog } from "../screens/projects/CreateProjectDialog.tsx";
 import { callCommand } from "../shell/bridge.ts";
 import { navigate } from "../shell/navigation.ts";

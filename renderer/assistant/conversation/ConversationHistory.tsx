@@ -9,7 +9,6 @@ import { EmptyState } from "../../kit/EmptyState.tsx";
 import { IconButton } from "../../kit/IconButton.tsx";
 import { Input } from "../../kit/Input.tsx";
 import { Loading } from "../../kit/Loading.tsx";
-import { chatTitle } from "../../screens/workspace/DeleteConversationDialog.tsx";
 import { focusIfIdle } from "../../shell/focus.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { appMessages } from "../../texts/app-messages.ts";
@@ -18,6 +17,7 @@ import { dateTimeLabel } from "../../texts/dates.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 import { AssistantCommandError } from "../state/assistant.ts";
 import { useAssistant } from "../store.ts";
+import { chatTitle } from "./DeleteConversationDialog.tsx";
 
 export function ConversationHistory({ onClose }: { onClose: (opened: boolean) => void }) {
   const titleId = useId();

@@ -3,4 +3,6 @@ import { lazyScreen } from "../../shell/lazy-screen.tsx";
 
 export const CreateExamDialog = lazyScreen(async () => (await import("../exam/CreateExamDialog.tsx")).CreateExamDialog);
 export const NewTeachDialog = lazyScreen(async () => (await import("../../teach/NewTeachDialog.tsx")).NewTeachDialog);
-export const QuickStartJob = lazyScreen(async () => (await import("../jobs/QuickStartJob.tsx")).QuickStartJob);
+export const QuickStartJob = lazyScreen(
+  async () => (await import("../../assistant/cards/QuickStartJob.tsx")).QuickStartJob,
+);

@@ -2,6 +2,7 @@
 import "./WorkspaceList.css";
 import { type ReactNode, useState } from "react";
 import type { ProjectRow } from "#core/app/project.ts";
+import { type Chat, DeleteConversationDialog } from "../../assistant/conversation/DeleteConversationDialog.tsx";
 import { useAssistant } from "../../assistant/store.ts";
 import { EmptyState } from "../../kit/EmptyState.tsx";
 import { ErrorState } from "../../kit/ErrorState.tsx";
@@ -14,7 +15,6 @@ import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { RelativeTime } from "../../texts/dates.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 import { versionStatusLabels } from "../../texts/exam-labels.ts";
-import { type Chat, DeleteConversationDialog } from "./DeleteConversationDialog.tsx";
 import {
   type WorkspaceItem,
   workspaceEmptyTexts,

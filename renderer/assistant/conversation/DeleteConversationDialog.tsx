@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { ConversationRow } from "#core/assistant/conversation.ts";
-import { useAssistant } from "../../assistant/store.ts";
 import { ConfirmDialog } from "../../kit/ConfirmDialog.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
+import { useAssistant } from "../store.ts";
 
 export type Chat = Pick<ConversationRow, "id" | "projectId" | "title">;
 

@@ -5,13 +5,13 @@ import { examSetupProblems } from "#core/exam/setup-rules.ts";
 import { lessonSubjectName } from "#core/teach/setup.ts";
 import { teachSetupProblems } from "#core/teach/setup-rules.ts";
 import type { DeckView } from "#core/teach/view.ts";
-import { useNoteJob } from "../../assistant/store.ts";
+import { ExamEstimateDialog } from "../../screens/jobs/ExamEstimateDialog.tsx";
+import { jobTitle, teachName } from "../../screens/jobs/job-status.ts";
+import { TeachEstimateDialog } from "../../screens/jobs/TeachEstimateDialog.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { navigate } from "../../shell/navigation.ts";
 import { artifactRoute } from "../../shell/routes.ts";
-import { ExamEstimateDialog } from "./ExamEstimateDialog.tsx";
-import { jobTitle, teachName } from "./job-status.ts";
-import { TeachEstimateDialog } from "./TeachEstimateDialog.tsx";
+import { useNoteJob } from "../store.ts";
 
 export type QuickStartRequest = { kind: "exam" | "lesson" | "deck"; projectId: string; artifactId: string };
 
