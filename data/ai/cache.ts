@@ -7,7 +7,7 @@ import { accepts, checkFields, matches } from "../base/input.ts";
 import { toIsoTimestamp } from "../base/stored-text.ts";
 import { findProjectOrThrow } from "../projects/records.ts";
 
-export type AiCacheKey = { projectId: string; skillId: string; contentHash: string; promptVersion: string };
+type AiCacheKey = { projectId: string; skillId: string; contentHash: string; promptVersion: string };
 
 const checkKey = ({ projectId, skillId, contentHash, promptVersion }: AiCacheKey) =>
   checkFields({

@@ -16,7 +16,7 @@ const PackCheck = z.object({
 type PackCheck = z.infer<typeof PackCheck>;
 
 /** `checkedAt` is the last check, `installedAt` the first one of this version. */
-export type StandardsPackRecord = PackCheck & { releasedOn: string | null; checkedAt: string; installedAt: string };
+type StandardsPackRecord = PackCheck & { releasedOn: string | null; checkedAt: string; installedAt: string };
 
 export function recordStandardsPack(db: DatabaseSync, check: PackCheck, at: Date) {
   const { code, version, checksum, status, source, filesChecked } = parseRecord(PackCheck, check);

@@ -16,7 +16,7 @@ export const WindowPlacement = z.strictObject({
 export type WindowPlacement = z.infer<typeof WindowPlacement>;
 
 /** `server` belongs to whoever reads the server's state, and is checked there. */
-export type AppState = { window: WindowPlacement | null; server: unknown };
+type AppState = { window: WindowPlacement | null; server: unknown };
 
 const StoredState = z.object({
   window: WindowPlacement.nullable().catch(null),

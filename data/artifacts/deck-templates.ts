@@ -5,7 +5,7 @@ import { count, type Row, sql, text } from "../base/database.ts";
 import { checkFields, parseField } from "../base/input.ts";
 import { readJson } from "../base/json-column.ts";
 
-export type DeckTemplateRecord = { id: string; look: DeckTemplateLook; createdAt: string };
+type DeckTemplateRecord = { id: string; look: DeckTemplateLook; createdAt: string };
 
 /** Null when the look is of a shape that is no longer known. */
 function toTemplate(row: Row): DeckTemplateRecord | null {

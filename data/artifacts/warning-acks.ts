@@ -11,7 +11,7 @@ import { joinProfiles, splitProfiles } from "../base/stored-text.ts";
 import { touchArtifact } from "./records.ts";
 import { checkActor, checkDraft, findVersionHead } from "./versions.ts";
 
-export type WarningAck = {
+type WarningAck = {
   id: number;
   versionId: string;
   key: string;

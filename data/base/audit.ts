@@ -14,7 +14,7 @@ import { joinProfiles, splitProfiles, toIsoTimestamp } from "./stored-text.ts";
 /** Who writes, in which roles, and when. */
 export type AuditActor = { at: Date; profiles: readonly WorkProfile[] };
 
-export type AuditEntry = {
+type AuditEntry = {
   id: number;
   at: string;
   action: AuditAction;

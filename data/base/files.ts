@@ -23,7 +23,7 @@ export type FileObject = { sha256: string; ext: string; bytes: number; createdAt
 const FILE_REF_KINDS = ["render", "source"] as const;
 
 /** `owner` says what the project needs the file for: a document's id, for example. */
-export type FileRef = { projectId: string; kind: (typeof FILE_REF_KINDS)[number]; ownerId: string; sha256: string };
+type FileRef = { projectId: string; kind: (typeof FILE_REF_KINDS)[number]; ownerId: string; sha256: string };
 
 const toFileObject = (row: Row): FileObject => ({
   sha256: text(row.sha256),

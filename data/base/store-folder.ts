@@ -9,7 +9,7 @@ import { removeTreeRetrying, renameWithRetry } from "./disk.ts";
 import { StoreNotOpenError, StoreOpenError } from "./errors.ts";
 import { isStoreOpen } from "./open-stores.ts";
 
-export type SiblingSuffix = ".previous-" | ".new-" | ".signout-";
+type SiblingSuffix = ".previous-" | ".new-" | ".signout-";
 
 /** Newest first. */
 export function listStoreSiblings(storeDir: string, suffix: SiblingSuffix) {

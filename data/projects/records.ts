@@ -144,7 +144,7 @@ export function updateProjectArchived(db: DatabaseSync, id: string, archived: bo
 }
 
 /** Lets jobs run that waited for it. Returns whether anything changed. */
-export function enableProjectAi(
+function enableProjectAi(
   db: DatabaseSync,
   id: string,
   actor: AuditActor,

@@ -18,7 +18,7 @@ import { JobRecords, type JobStart, type LiveJob, TOPIC_OF_KIND } from "./jobs/l
 import { type Sleep, Wait } from "./jobs/wait.ts";
 import type { ServerState } from "./server-state.ts";
 
-export type EndStatus = "done" | "error" | "cancelled";
+type EndStatus = "done" | "error" | "cancelled";
 
 export interface JobKitNeeds extends CallNeeds {
   client: AiClient;

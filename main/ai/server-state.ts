@@ -20,7 +20,7 @@ const ServerRecord = z.object({
 });
 type ServerRecord = z.infer<typeof ServerRecord>;
 
-export type ServerSnapshot = ServerRecord & { lastRefreshFailed: boolean };
+type ServerSnapshot = ServerRecord & { lastRefreshFailed: boolean };
 
 const EMPTY: ServerRecord = { usage: null, usageAt: null, perMessage: null, promptVersions: null };
 

@@ -18,7 +18,7 @@ interface DisplayReportNeeds {
 const PLATFORM_NAMES: Record<Platform, string> = { darwin: "macOS", win32: "Windows", linux: "Linux" };
 
 /** The text without blanks around it, of at most so many characters; `fallback` when nothing is left. */
-export const cutChars = <Fallback>(text: string, maximum: number, fallback: Fallback) =>
+const cutChars = <Fallback>(text: string, maximum: number, fallback: Fallback) =>
   [...text.trim()].slice(0, maximum).join("") || fallback;
 
 export function displayReportCommands({ core, client }: DisplayReportNeeds) {

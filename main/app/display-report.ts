@@ -12,7 +12,7 @@ import type { MessageRecord } from "#data/assistant/messages.ts";
 const CUT_MARK = " [đã cắt]";
 
 /** What a text may not hold is replaced: NUL, halves of characters, and the paths of this machine. */
-export const sanitizeReportText = (text: string) => redactPaths(text.replaceAll("\0", "\uFFFD").toWellFormed());
+const sanitizeReportText = (text: string) => redactPaths(text.replaceAll("\0", "\uFFFD").toWellFormed());
 
 type StringLeaf = { holder: Record<string, unknown>; key: string };
 

@@ -23,7 +23,7 @@ interface SessionNeeds {
   signOutState: SignOutState;
 }
 
-export function sessionSnapshot({ core, connectivity }: Pick<SessionNeeds, "core" | "connectivity">): Session {
+function sessionSnapshot({ core, connectivity }: Pick<SessionNeeds, "core" | "connectivity">): Session {
   const signedIn = readSecret(core.secrets, "deviceToken") !== null;
   const account = (name: AccountSecret) => (signedIn && readSecret(core.secrets, name)) || null;
   return {

@@ -44,7 +44,7 @@ type AnyReport = {
 };
 
 /** What sets one kind of artifact apart. */
-export interface ArtifactRules<Kind extends ArtifactKind, Report extends AnyReport> {
+interface ArtifactRules<Kind extends ArtifactKind, Report extends AnyReport> {
   kind: Kind;
   schema: z.ZodType<ArtifactModels[Kind]>;
   judge(facts: GateFacts<ArtifactModels[Kind]>): Report;

@@ -32,7 +32,7 @@ export function standardsFileReader(root: string) {
   };
 }
 
-export interface Standards {
+interface Standards {
   view: StandardsStatus;
   /** What new versions record of the package; null unless it is valid, as `subjects` is empty then. */
   stamp: StandardsStamp | null;

@@ -43,7 +43,7 @@ export interface CoreInputs {
   fetchImpl?: typeof fetch;
 }
 
-export const platformName = (platform: string): Platform => PLATFORMS.find((name) => name === platform) ?? "linux";
+const platformName = (platform: string): Platform => PLATFORMS.find((name) => name === platform) ?? "linux";
 
 export function createAppCore(inputs: CoreInputs) {
   const { paths, encryption, appVersion, platform, resourcesPath, clock = () => new Date() } = inputs;

@@ -22,7 +22,7 @@ import {
 import { reportDiagnostic } from "./diagnostics.ts";
 
 /** Takes what the interface sent, unchecked. */
-export type CommandHandler = (input: unknown) => Promise<CommandReply>;
+type CommandHandler = (input: unknown) => Promise<CommandReply>;
 export type HandlerTable = Record<string, CommandHandler>;
 
 type Schemas<Name extends CommandName> = (typeof COMMANDS)[Name];
@@ -62,7 +62,7 @@ const STORE_ERRORS = [
 ] as const;
 
 /** What the interface is told of a refusal of the store; nothing for any other error. */
-export function storeErrorCode(error: unknown) {
+function storeErrorCode(error: unknown) {
   const known = STORE_ERRORS.find(([type]) => error instanceof type);
   if (!known) return undefined;
   if (error instanceof JobsRunningError) return { code: known[1], params: { count: error.activeJobs } };

@@ -69,7 +69,7 @@ export function DiagnosticsLog(options: {
 export type DiagnosticsLog = ReturnType<typeof DiagnosticsLog>;
 
 /** Makes room for a line, and tells whether it may be appended: not once a log that cannot be renamed is twice too big. */
-export function rotateLogIfNeeded(file: string, rotated: string, lineBytes: number, maxBytes: number) {
+function rotateLogIfNeeded(file: string, rotated: string, lineBytes: number, maxBytes: number) {
   const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
   if (size === 0 || size + lineBytes <= maxBytes) return true;
   try {

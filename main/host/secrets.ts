@@ -22,7 +22,7 @@ export type AccountSecret = (typeof ACCOUNT_SECRETS)[number];
 export type Account = Partial<Record<AccountSecret, string>>;
 type SecretName = AccountSecret | "machineId";
 
-export class EncryptionUnavailableError extends Error {
+class EncryptionUnavailableError extends Error {
   override name = "EncryptionUnavailableError";
 
   constructor() {

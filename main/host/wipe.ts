@@ -32,7 +32,7 @@ const movedAside = (storeDir: string) => `${basename(storeDir)}.signout-`;
 export const writeSignOutMarker = (paths: AppPaths, ops = FILE_OPS) => ops.writeMarker(markerOf(paths));
 
 /** Stores that a sign-out moved aside and could not remove. */
-export function signOutLeftovers(storeDir: string) {
+function signOutLeftovers(storeDir: string) {
   const parent = dirname(storeDir);
   if (!existsSync(parent)) return [];
   return readdirSync(parent)

@@ -8,7 +8,7 @@ import { testFolder } from "#data/testing/store.ts";
 import type { LocalTool } from "../ai/local/find-tool.ts";
 
 /** What a stand-in was started with. */
-export type ToolRun = { args: string[]; input: string; cwd: string; system?: string; env: Record<string, string> };
+type ToolRun = { args: string[]; input: string; cwd: string; system?: string; env: Record<string, string> };
 
 export interface StandIn {
   /** Without it, asking for help fails. */

@@ -23,7 +23,7 @@ export interface Menu {
   items: readonly MenuEntry[];
 }
 
-export const editMenu = {
+const editMenu = {
   label: "Sửa",
   items: [
     { label: "Hoàn tác", action: "undo" },

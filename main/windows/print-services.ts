@@ -3,11 +3,11 @@ import type { ShellServices } from "../host/shell-services.ts";
 import { SlideTextBox } from "../host/slide-text-box.ts";
 import { type HiddenWindow, isHang, type OpenHiddenWindow } from "./hidden-window.ts";
 
-export const PRINT_TIMEOUT_MS = 60_000;
+const PRINT_TIMEOUT_MS = 60_000;
 export const printTimeoutText = "Không in được tài liệu: cửa sổ in không phản hồi. Hãy thử xuất lại.";
 
 /** The whole of an operation has this long; what it left running is the caller's to end. */
-export async function withPrintTimeout<T>(operation: Promise<T>): Promise<T> {
+async function withPrintTimeout<T>(operation: Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error(printTimeoutText)), PRINT_TIMEOUT_MS);
@@ -32,7 +32,7 @@ const BLANK_IMAGE_PAGE = `<!doctype html><meta charset="utf-8">
 <meta http-equiv="content-security-policy" content="default-src 'none'; img-src data:"><body bgcolor="white">`;
 
 /** Shows a slide as it is at its end, with every step revealed. */
-export const deckExportScript = (slide: number) =>
+const deckExportScript = (slide: number) =>
   `(async () => { await LX.ready; await LX.showFinal(${slide}); document.body.offsetHeight; await ${FONTS}; return ${FRAMES}; })()`;
 
 const pageCount = (value: unknown) =>

@@ -5,7 +5,7 @@ import type { DeckView } from "#core/teach/view.ts";
 import { callCommand } from "../shell/bridge.ts";
 
 /** Answers null for a call that it leaves to the command. */
-export type DeckEditApplier = (block: DeckEditBlock, keep: boolean) => Promise<CommandReply<DeckView>> | null;
+type DeckEditApplier = (block: DeckEditBlock, keep: boolean) => Promise<CommandReply<DeckView>> | null;
 
 let applier: DeckEditApplier | null = null;
 

@@ -6,7 +6,7 @@ import { Dialog } from "../kit/Dialog.tsx";
 import { IconButton } from "../kit/IconButton.tsx";
 import { bringIntoView } from "../shell/focus.ts";
 
-export const previewTexts = {
+const previewTexts = {
   region: "Xem trước",
   previous: "Phần trước",
   next: "Phần sau",
@@ -16,7 +16,7 @@ export const previewTexts = {
   close: "Đóng",
 };
 
-export type PreviewPanel = "check" | "out";
+type PreviewPanel = "check" | "out";
 
 /** The last step of every editor: the work as it will leave the application, with its checks and its export in dialogs. */
 export function PreviewCheckExport({

@@ -17,7 +17,7 @@ export const VersionPill = ({ status }: { status: VersionStatus }) => (
   <Pill tone={status === "approved" ? "good" : "warn"}>{versionStatusLabels[status]}</Pill>
 );
 
-export const shortChecksum = (checksum: string) => `${checksum.slice(0, 4)}…${checksum.slice(-4)}`;
+const shortChecksum = (checksum: string) => `${checksum.slice(0, 4)}…${checksum.slice(-4)}`;
 
 /** Which version this is and what it was made with. The children stand beside its status. */
 export function VersionCard({
@@ -63,7 +63,7 @@ export const SampleNote = () => (
   </Banner>
 );
 
-export const gateResultTones: Record<GateResult, PillTone> = {
+const gateResultTones: Record<GateResult, PillTone> = {
   pass: "good",
   warn: "warn",
   acked: "teal",

@@ -19,7 +19,7 @@ type Version = { id: string; revision: number };
 type Stored<Setup> = { version: Version; model: { setup: Setup } };
 type SetupCopy<Setup> = UnsavedCopy<{ versionId: string; setup: Setup }>;
 
-export type AutosaveOptions<Setup> = {
+type AutosaveOptions<Setup> = {
   save: (setup: Setup, base: SaveBase) => Promise<CommandReply<{ version: Version }>>;
   onReload: () => void;
   errorText?: ErrorText;

@@ -25,7 +25,7 @@ export function AppRoot() {
 }
 
 /** Lets the styles follow the system and the state of the window. */
-export function usePlatformAttributes(session: Session | undefined) {
+function usePlatformAttributes(session: Session | undefined) {
   const { platform, glass, fullScreen } = session ?? {};
   useLayoutEffect(() => {
     if (!platform) return;

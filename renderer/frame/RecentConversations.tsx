@@ -8,7 +8,7 @@ import { navigate } from "../shell/navigation.ts";
 import { composerScreens, openRouteForConversation, type Route } from "../shell/routes.ts";
 import { useCommandQuery } from "../shell/use-command-query.ts";
 
-export const railRecentCount = 8;
+const railRecentCount = 8;
 
 /** The conversations held last, wherever that was. A click returns to that place. */
 export function RecentConversations({ route }: { route: Route }) {

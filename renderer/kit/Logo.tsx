@@ -9,7 +9,7 @@ export const LogoShapes = () => (
   </>
 );
 
-export const LogoGlyph = ({ tone = "color" }: { tone?: "color" | "onBrand" }) => (
+const LogoGlyph = ({ tone = "color" }: { tone?: "color" | "onBrand" }) => (
   <svg
     className={classes("ui-logo-glyph", tone === "onBrand" && "ui-logo-glyph--on-brand")}
     viewBox="36 36 428 428"

@@ -3,7 +3,7 @@ import { classes } from "./classes.ts";
 import { Field, type FieldProps, fieldAttributes } from "./Field.tsx";
 import { Icon } from "./icons.tsx";
 
-export type SelectOption = { value: string; label: string; disabled?: boolean };
+type SelectOption = { value: string; label: string; disabled?: boolean };
 
 export function Select({
   label,

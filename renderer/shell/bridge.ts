@@ -15,7 +15,7 @@ export type Bridge = {
 };
 
 /** Absent where the page runs outside the application's window. */
-export const getBridge = () => (globalThis as { lessora?: Bridge }).lessora;
+const getBridge = () => (globalThis as { lessora?: Bridge }).lessora;
 
 /** Never throws: whatever goes wrong arrives as an `ErrorReply`. */
 export async function callCommand<Name extends CommandName>(

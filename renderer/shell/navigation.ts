@@ -5,7 +5,7 @@
 import { useEffect, useEffectEvent, useMemo, useSyncExternalStore } from "react";
 import { formatRoute, parseRoute, type Route } from "./routes.ts";
 
-export type LeaveGuard = {
+type LeaveGuard = {
   /** The route keeps the work: nothing to ask. */
   keeps(route: Route): boolean;
   /** Goes on when `proceed` is called, and stays when it never is. */

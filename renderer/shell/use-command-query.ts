@@ -8,7 +8,7 @@ import { useChangedTopics } from "./use-changed-topics.ts";
 
 export type QueryError = Pick<ErrorReply, "code" | "params">;
 
-export type QueryOptions = {
+type QueryOptions = {
   /** The query runs again when one of them is announced. */
   domains: readonly ChangeTopic[];
   /** While true, nothing runs and the answer stays as it is. */

@@ -7,7 +7,7 @@ import { TeachEstimateDialog } from "../screens/jobs/TeachEstimateDialog.tsx";
 import { callCommand } from "../shell/bridge.ts";
 import type { TeachView } from "./view.ts";
 
-export type TeachStartRequest = {
+type TeachStartRequest = {
   versionId: string;
   revision: number;
   regenerate: boolean;

@@ -43,7 +43,7 @@ export const examGateNames: Record<ExamGateCode, string> = {
   P12: "Mang mã, phiên bản, checksum kho chuẩn",
 };
 
-export const gateResultLabels: Record<GateResult, string> = {
+const gateResultLabels: Record<GateResult, string> = {
   pass: "Đạt",
   warn: "Cảnh báo",
   acked: "Đã xác nhận",

@@ -4,7 +4,7 @@ import type { AssistantScreen } from "#core/base/screen-route.ts";
 import type { Level } from "#core/base/vocabularies.ts";
 
 /** Without a mode: plain conversation. */
-export type StarterList = readonly (readonly [text: string, kieu?: AssistantMode])[];
+type StarterList = readonly (readonly [text: string, kieu?: AssistantMode])[];
 
 export const homeStarters: Record<Level | "any", StarterList> = {
   any: [

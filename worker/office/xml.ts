@@ -13,7 +13,7 @@ export interface XmlNode {
 const NAMED_REFERENCES: Record<string, string> = { lt: "<", gt: ">", amp: "&", quot: '"', apos: "'" };
 
 /** Throws on a number beyond Unicode. */
-export const decodeXmlEntities = (text: string) =>
+const decodeXmlEntities = (text: string) =>
   text.includes("&")
     ? text.replace(/&(?:(lt|gt|amp|quot|apos)|#(\d+)|#x([\da-fA-F]+));/g, (_, name, decimal, hex) =>
         name ? NAMED_REFERENCES[name]! : String.fromCodePoint(decimal ? Number(decimal) : Number.parseInt(hex, 16)),
@@ -21,7 +21,7 @@ export const decodeXmlEntities = (text: string) =>
     : text;
 
 /** The names and undecoded values in the rest of a tag. A name without a quoted value is passed over. */
-export function parseXmlAttributes(text: string) {
+function parseXmlAttributes(text: string) {
   const pairs: [name: string, value: string][] = [];
   for (const [, name, double, single] of text.matchAll(/([^\s=/>]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'))?/g)) {
     const value = double ?? single;

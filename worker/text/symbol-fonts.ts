@@ -48,7 +48,7 @@ export function symbolChar(font: string, code: number) {
 }
 
 /** Which plain codes of a symbol font are mapped, besides the private-use ones. */
-export type SymbolMode = "none" | "ascii" | "all";
+type SymbolMode = "none" | "ascii" | "all";
 const MAPPED_CODES = { none: /[\uF020-\uF0FF]/g, ascii: /[ -~\uF020-\uF0FF]/g, all: /[ -\xFF\uF020-\uF0FF]/g };
 
 /** Word's own bullet, U+F0B7, is a bullet whatever font is named. */

@@ -8,7 +8,7 @@ import { fieldParams } from "../../host/command-host.ts";
 
 /** "CONNECTION_FAILED": the backend was not reached, or not understood. "CONNECTION_LOST": an exchange broke off. */
 type ConnectionCode = "CONNECTION_FAILED" | "CONNECTION_LOST";
-export type LocalAiCode = "LOCAL_AI_MISSING" | "LOCAL_AI_FAILED";
+type LocalAiCode = "LOCAL_AI_MISSING" | "LOCAL_AI_FAILED";
 
 export const isConnectionCode = (code: string): code is ConnectionCode =>
   code === "CONNECTION_FAILED" || code === "CONNECTION_LOST";

@@ -35,9 +35,9 @@ export interface CallStep<Result> {
 }
 
 /** Why a job goes no further. */
-export type CallStop = { stop: "cancelled" } | { stop: "error"; issue: { kind: "error"; code: "PROJECT_AI_OFF" } };
+type CallStop = { stop: "cancelled" } | { stop: "error"; issue: { kind: "error"; code: "PROJECT_AI_OFF" } };
 
-export type CallOutcome<Result> =
+type CallOutcome<Result> =
   { kind: "cached"; result: Result } | { kind: "result"; r: SkillCallResult<Result> } | CallStop;
 
 export interface CallNeeds {

@@ -9,7 +9,7 @@ import type { AiSource } from "#core/ai/source.ts";
 import { type Program, runProcess } from "./process.ts";
 
 export type LocalTool = Exclude<AiSource, "server">;
-export type SearchPath = () => Promise<string>;
+type SearchPath = () => Promise<string>;
 
 const SHELL_TIMEOUT_MS = 5000;
 const isWindows = process.platform === "win32";

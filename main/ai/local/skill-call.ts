@@ -23,7 +23,7 @@ type Verdict<Value = unknown> = { ok: true; value: Value } | { ok: false; diagno
 const SPEAKERS: Record<HistoryTurn["role"], string> = { user: "Thầy cô", assistant: "Trợ lý" };
 
 /** A tool takes one text, so the earlier turns of a conversation are written out before the new one. */
-export function localTurnText(spec: SkillSpec, input: unknown) {
+function localTurnText(spec: SkillSpec, input: unknown) {
   const { text, history = [] } = spec.renderUserTurn(input);
   if (!text || history.length === 0) return text || undefined;
   const earlier = history.map((turn) => `[${SPEAKERS[turn.role]}]\n${turn.text}`);

@@ -4,7 +4,7 @@
  */
 import { isRecord } from "#core/base/values.ts";
 
-export type Repair = (value: unknown) => unknown;
+type Repair = (value: unknown) => unknown;
 
 export const ifText =
   (repair: (text: string) => unknown): Repair =>

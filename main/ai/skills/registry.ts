@@ -40,7 +40,7 @@ export const SkillRegistry: readonly SkillSpec[] = [
 ];
 
 /** The latest edition that is not later than `generation`; of two equally late ones, the first listed. */
-export function chooseEdition(spec: SkillSpec, generation: number): SkillEdition {
+function chooseEdition(spec: SkillSpec, generation: number): SkillEdition {
   let latest: SkillEdition | undefined;
   for (const edition of spec.editions ?? []) {
     if (edition.fromGeneration <= generation && edition.fromGeneration > (latest?.fromGeneration ?? 0))

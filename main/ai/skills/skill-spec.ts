@@ -7,7 +7,7 @@ import type { ReplyEvent } from "#core/assistant/stream.ts";
 import type { JsonRepairOptions, MisplacedKey } from "./tolerant-json.ts";
 
 /** What the model reads after the system prompt. Only a conversation has earlier turns. */
-export type UserTurn = { text: string; history?: HistoryTurn[] };
+type UserTurn = { text: string; history?: HistoryTurn[] };
 
 /** Turns the text of a streamed answer into blocks while it arrives. */
 export interface ReplyReader {

@@ -6,7 +6,7 @@ import type { ChunkPlan } from "./records.ts";
 import { type Run, takesMore, unitOf } from "./run.ts";
 import { tableUnits } from "./tables.ts";
 
-export interface FlowRules {
+interface FlowRules {
   /** What should stay together; and how such a group comes apart when it is too long. */
   group(blocks: DocumentBlock[]): DocumentBlock[][];
   split(group: DocumentBlock[]): DocumentBlock[][];

@@ -26,7 +26,7 @@ export const spawnDocumentWorker = (resources: DocumentResources, heapMb: number
     resourceLimits: { maxOldGenerationSizeMb: heapMb },
   });
 
-export type ReadJobOptions = Pick<ReadOptions, "onStart" | "onPage"> & { signal?: AbortSignal };
+type ReadJobOptions = Pick<ReadOptions, "onStart" | "onPage"> & { signal?: AbortSignal };
 
 export function WorkerPool({ spawn, ...options }: { spawn: SpawnWorker } & Partial<typeof TIME_LIMITS>) {
   const limits = { ...TIME_LIMITS, ...options };

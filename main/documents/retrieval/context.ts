@@ -15,7 +15,7 @@ import { type DocumentContext, documentSeenBy, type SeenDocument } from "./docum
 import { deepestThatFits, headingsDownTo } from "./headings.ts";
 import { headingBlocks, passageText, toPassage } from "./passage.ts";
 
-export interface ContextRequest extends Evidence {
+interface ContextRequest extends Evidence {
   /** Asked once for each document that gives a seed, and for no other. */
   contextOf(documentId: string): DocumentContext | null;
   forAi: boolean;

@@ -23,7 +23,7 @@ import {
 } from "../structure/sections.ts";
 import type { DocumentSurvey } from "./surveys.ts";
 
-export interface DocumentIndex extends DocumentSurvey {
+interface DocumentIndex extends DocumentSurvey {
   documentId: string;
   name: string;
   genre: Genre;

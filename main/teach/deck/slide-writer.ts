@@ -34,7 +34,7 @@ const slideStopCodes = new Set([
 
 type PerSlide = "viTri" | "truoc" | "loi";
 /** What the requests for all slides of a deck have in common. */
-export type SlideInputBase = Omit<DeckSlideInput, PerSlide> | Omit<Kieu2SlideInput, PerSlide>;
+type SlideInputBase = Omit<DeckSlideInput, PerSlide> | Omit<Kieu2SlideInput, PerSlide>;
 
 interface SlideOrder {
   base: SlideInputBase;

@@ -6,7 +6,7 @@ import { LOGO_DATA_URL_MAX } from "#core/teach/deck-template.ts";
 
 const MAX_PIXELS = 16_000_000;
 const MAX_DATA_URL_BYTES = 4 * 1_048_576;
-export const LOGO_BOX = { width: 640, height: 320 };
+const LOGO_BOX = { width: 640, height: 320 };
 
 const PNG_SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10];
 const PNG_CHUNKS = new Set("IHDR PLTE IDAT IEND tRNS gAMA cHRM sRGB iCCP sBIT bKGD pHYs acTL fcTL fdAT".split(" "));
@@ -20,7 +20,7 @@ export function imageKind(bytes: Uint8Array): "png" | "jpeg" | null {
   return startsWith(bytes, [255, 216, 255]) ? "jpeg" : null;
 }
 
-export function keepPngChunks(bytes: Uint8Array): Uint8Array | null {
+function keepPngChunks(bytes: Uint8Array): Uint8Array | null {
   const kept = [bytes.subarray(0, 8)];
   let hasData = false;
   for (let at = 8; at + 12 <= bytes.length; ) {
@@ -53,7 +53,7 @@ function endOfScan(bytes: Uint8Array, from: number) {
   return undefined;
 }
 
-export function cleanJpegSegments(bytes: Uint8Array): Uint8Array | null {
+function cleanJpegSegments(bytes: Uint8Array): Uint8Array | null {
   const kept: Uint8Array[] = [bytes.subarray(0, 2)];
   let [hasFrame, hasScan, hasJfif] = [false, false, false];
   for (let at = 2; at + 1 < bytes.length; ) {

@@ -4,7 +4,7 @@ import type { CommandReply } from "#core/base/errors.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 import { sourceTexts } from "../../texts/source-texts.ts";
 
-export type SourceNotice = { tone: "info" | "error"; text: string };
+type SourceNotice = { tone: "info" | "error"; text: string };
 
 /** Changes of different targets run side by side: a click that hides something from the AI must never be swallowed. */
 export function useSourceChange(reload: () => void) {

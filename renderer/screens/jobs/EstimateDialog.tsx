@@ -20,7 +20,7 @@ import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
 import { formatDecimal, formatMoneyRounded, roundDecimalString } from "../../texts/formats.ts";
 import { alwaysEstimate } from "./always-estimate.ts";
 
-export const estimateRange = (lower: string | null, upper: string | null) =>
+const estimateRange = (lower: string | null, upper: string | null) =>
   lower === null || upper === null
     ? null
     : `${formatDecimal(roundDecimalString(lower))} đến ${formatMoneyRounded(upper)}`;

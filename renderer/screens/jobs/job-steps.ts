@@ -16,7 +16,7 @@ export type WorkStep = {
 };
 
 export type SlideTileState = "written" | "writing" | "waiting" | "missed";
-export type SlideTile = { n: number; title: string; state: SlideTileState };
+type SlideTile = { n: number; title: string; state: SlideTileState };
 export type DeckWork = { outlined: boolean; tiles: SlideTile[]; steps: WorkStep[] };
 
 type JobCalls = Pick<JobView, "steps" | "verifyOnly">;
@@ -55,10 +55,10 @@ export function examJobSteps(setup: ExamSetup, job: JobCalls): WorkStep[] {
 }
 
 /** Until a regeneration has stored its outline, the version still shows the slides that it will replace. */
-export const versionCoversJob = (view: { version: { createdAt: string } }, job: Pick<JobView, "createdAt">) =>
+const versionCoversJob = (view: { version: { createdAt: string } }, job: Pick<JobView, "createdAt">) =>
   Date.parse(view.version.createdAt) >= Date.parse(job.createdAt);
 
-export function slideTileState(slide: Pick<Slide, "html" | "kiemTra">, writing: boolean): SlideTileState {
+function slideTileState(slide: Pick<Slide, "html" | "kiemTra">, writing: boolean): SlideTileState {
   if (slide.html !== "") return "written";
   if (slide.kiemTra.trangThai !== "chua_viet") return "missed";
   return writing ? "writing" : "waiting";

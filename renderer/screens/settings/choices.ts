@@ -20,7 +20,7 @@ export const settingsTabs = [
 
 /** A choice in a control has a text as its value. */
 export const retentionChoiceDays = { d30: 30, d90: 90, none: null } as const;
-export type RetentionChoice = keyof typeof retentionChoiceDays;
+type RetentionChoice = keyof typeof retentionChoiceDays;
 
 export const retentionChoice = (days: number | null): RetentionChoice =>
   days === 30 ? "d30" : days === 90 ? "d90" : "none";

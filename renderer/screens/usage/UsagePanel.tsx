@@ -154,7 +154,7 @@ const Budget = ({ level, ratio, budget, remaining, enforcement }: MonthlyUsage &
   </div>
 );
 
-export const TokenKindFacts = ({ totals }: { totals: TokenUsage }) => (
+const TokenKindFacts = ({ totals }: { totals: TokenUsage }) => (
   <dl className="lx-st-facts">
     <SettingsFact name="Input">{formatInteger(totals.inputTokens)}</SettingsFact>
     <SettingsFact name="Output">{formatInteger(totals.outputTokens)}</SettingsFact>

@@ -10,17 +10,16 @@ import { artifactRoute, projectRoute, type Route } from "../../shell/routes.ts";
 
 /** Answers that are kept as reports of their own kind. */
 const RESEARCH_KINDS = ["de_cuong", "chuyen_de", "phieu_hoc_tap"] as const;
-export type ResearchKind = (typeof RESEARCH_KINDS)[number];
+type ResearchKind = (typeof RESEARCH_KINDS)[number];
 
-export const researchKind = (mode: AssistantMode): ResearchKind | null =>
-  RESEARCH_KINDS.find((kind) => kind === mode) ?? null;
+const researchKind = (mode: AssistantMode): ResearchKind | null => RESEARCH_KINDS.find((kind) => kind === mode) ?? null;
 
 export function researchKindName(mode: AssistantMode) {
   const kind = researchKind(mode);
   return kind ? ASSISTANT_MODE_LABELS[kind] : "Báo cáo nghiên cứu";
 }
 
-export type WorkspaceItemKind = "exam" | "lesson" | "deck" | ResearchKind | "research" | "chat";
+type WorkspaceItemKind = "exam" | "lesson" | "deck" | ResearchKind | "research" | "chat";
 
 export const workspaceItemLabels: Record<WorkspaceItemKind, string> = {
   exam: "Đề",

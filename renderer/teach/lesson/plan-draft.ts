@@ -7,7 +7,7 @@ import type { LessonBody } from "#core/teach/lesson-model.ts";
 import { countFigures } from "./plan-fields.ts";
 
 type Version = { id: string; revision: number };
-export type StoredPlan = { version: Version; body: LessonBody };
+type StoredPlan = { version: Version; body: LessonBody };
 
 export type PlanDraft = {
   body: LessonBody;

@@ -28,7 +28,7 @@ export function contentSelection(reading: Reading, chosen: string | null) {
   return { hasFrontMatter, current, blocks: blocks.filter(isShown) };
 }
 
-export interface PassageChoice {
+interface PassageChoice {
   section: string | null;
   opened: string | null;
   /** The block that a citation led to. */

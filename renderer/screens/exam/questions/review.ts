@@ -25,7 +25,7 @@ export function stepFlagged(flagged: string[], id: string | undefined, by: 1 | -
   return index < 0 ? flagged[0] : (flagged[index + by] ?? id);
 }
 
-export type ReviewCommand = "end" | "next" | "previous" | "edit" | "confirm";
+type ReviewCommand = "end" | "next" | "previous" | "edit" | "confirm";
 
 const reviewKeys: Record<string, ReviewCommand> = {
   escape: "end",

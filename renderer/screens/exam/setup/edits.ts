@@ -42,7 +42,7 @@ export const changeExamType = (setup: ExamSetup, loaiDe: ExamType): ExamSetup =>
 const topicNumber = ({ key }: MatrixRow) => Number(/t(\d+)$/.exec(key)?.[1] ?? 0);
 
 /** In the order of the curriculum; then the typed rows, in their own. */
-export const sortMatrixRows = (rows: MatrixRow[]) => [
+const sortMatrixRows = (rows: MatrixRow[]) => [
   ...rows.filter((row) => row.chuong !== null).sort((a, b) => a.chuong! - b.chuong! || topicNumber(a) - topicNumber(b)),
   ...rows.filter((row) => row.chuong === null),
 ];
@@ -92,7 +92,7 @@ export function parsePoints(text: string) {
   return match && Number(match[1]) * 100 + Number((match[2] ?? "").padEnd(2, "0"));
 }
 
-export function setupProblemText(setup: ExamSetup) {
+function setupProblemText(setup: ExamSetup) {
   switch (examSetupProblems(setup)[0]) {
     case "no_topics":
     case "matrix_empty":
