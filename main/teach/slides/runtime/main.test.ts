@@ -91,6 +91,17 @@ test("the remote walks through steps and slides, past one that is broken, and Es
   );
 });
 
+test("the mouse alone walks through steps and slides, and leaves the keys to the remote", async () => {
+  const deck = await openDeck("chieu", { html: '<p data-buoc="1">a</p>' }, {}, {});
+  const click = (label: string) => deck.frame.click(`lx-turn >>> [aria-label="${label}"]`);
+  await click("Slide sau");
+  expect(await deck.classes("[data-buoc]")).toEqual(["lx-hien"]);
+  await click("Slide sau");
+  await click("Slide trước");
+  await deck.press("Space");
+  expect(await deck.heard()).toEqual(shown(0, 1, 0, 1));
+});
+
 test("a slide's hooks run while it is shown, on a surface that it cannot change", async () => {
   const js = `calls = []; return { enter() { calls.push("enter") }, leave() { calls.push("leave") }, tick(dt) { ticked = dt } }`;
   const { frame } = await openDeck("chieu", { js }, {});

@@ -15,6 +15,7 @@ import { prepareForPrint } from "./print.ts";
 import { LiveSlide } from "./slide.ts";
 import { Stage } from "./stage.ts";
 import { addHidingStyle, takeTextBoxes } from "./text-boxes.ts";
+import { addTurnButtons } from "./turn-buttons.ts";
 import { threeLibrary, View3d, type View3dOptions } from "./view3d.ts";
 
 export interface RuntimeOptions {
@@ -32,6 +33,7 @@ async function boot(stage: Stage, { mode, start }: RuntimeOptions) {
   window.addEventListener("resize", stage.fit);
   const isInteractive = mode === "chieu" || mode === "sua";
   if (isInteractive) listenForKeys(stage, { presenting: mode === "chieu" });
+  if (mode === "chieu") addTurnButtons(stage);
   if (mode === "chieu" && inFrame) window.focus();
   if (mode === "sua") obeyHost(stage);
   if (mode === "chup") {
