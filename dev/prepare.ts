@@ -44,13 +44,14 @@ function browserProblem() {
 
 export function ensureBrowser(): string | undefined {
   const chosen = process.env.LESSORA_BROWSER;
-  if (!chosen && browserProblem()?.reason === "missing") installPackages(["chromium"]);
+  // Without its translations, what the browser says itself, as on going to the full screen, is English.
+  if (!chosen && browserProblem()?.reason === "missing") installPackages(["chromium", "chromium-l10n"]);
   const problem = browserProblem();
   if (!problem) return undefined;
   if (chosen) return `There is no program ${chosen}. Correct LESSORA_BROWSER or leave it out.`;
   if (problem.reason !== "missing") return `${problem.message} Ask the administrator to allow it.`;
   const next = isDebian()
-    ? "Type: sudo apt-get install chromium, then try again."
+    ? "Type: sudo apt-get install chromium chromium-l10n, then try again."
     : "Install one of them, then try again.";
   return `Lessora shows its window with Chromium, Chrome or Edge, and none is installed. ${next}`;
 }
