@@ -1,16 +1,47 @@
 /** The earlier turns that go with a question. */
+import { AssistantBlock } from "#core/assistant/blocks.ts";
 import { HISTORY_MAX_TURNS, HISTORY_TURN_MAX, type HistoryTurn } from "#core/assistant/input.ts";
 import { isBlank, truncateText } from "#core/base/plain-text.ts";
 import { citedBlockIds } from "#core/documents/citation-markers.ts";
 import type { MessageRecord } from "#data/assistant/messages.ts";
 
-type Earlier = Pick<MessageRecord, "role" | "text" | "sentBlocks">;
+type Earlier = Pick<MessageRecord, "role" | "text" | "sentBlocks" | "blocks">;
 
-export const historyTurns = (messages: readonly Earlier[]): HistoryTurn[] =>
-  messages
-    .flatMap(({ role, text }) => ((role === "user" || role === "assistant") && !isBlank(text) ? { role, text } : []))
-    .slice(-HISTORY_MAX_TURNS)
-    .map(({ role, text }) => ({ role, text: truncateText(text, HISTORY_TURN_MAX) }));
+/** Ends a turn that was cut. The prompt quotes it. */
+const CUT_MARK = "\n[App đã cắt phần sau của tin này vì quá dài.]";
+
+export const spokenTurns = (messages: readonly Earlier[]) =>
+  messages.flatMap(({ role, text, blocks }) =>
+    (role === "user" || role === "assistant") && !isBlank(text) ? { role, text, blocks } : [],
+  );
+
+/** The last turns. The newest file takes several where there is room, since it is changed by writing all of it again. */
+export function historyTurns(messages: readonly Earlier[]): HistoryTurn[] {
+  const last = spokenTurns(messages).slice(-HISTORY_MAX_TURNS);
+  const file = last.findLastIndex(({ blocks }) =>
+    blocks.some((block) => AssistantBlock.safeParse(block).data?.kind === "tep"),
+  );
+  // What was said since keeps its turns, and so does the question before the file: no history opens with an answer.
+  const fileTurns = Math.max(1, HISTORY_MAX_TURNS - (last.length - file));
+  return last
+    .flatMap(({ role, text }, index) => inTurns(text, index === file ? fileTurns : 1).map((text) => ({ role, text })))
+    .slice(-HISTORY_MAX_TURNS);
+}
+
+function inTurns(text: string, turns: number): string[] {
+  if (text.length <= HISTORY_TURN_MAX) return [text];
+  if (turns === 1) return [beginning(text, HISTORY_TURN_MAX - CUT_MARK.length, ["\n", " "]) + CUT_MARK];
+  // Turns of one speaker are read with an empty line between them.
+  const first = beginning(text, HISTORY_TURN_MAX, ["\n\n", "\n", " "]);
+  const rest = text.slice(first.length).replace(/^\n+/, "");
+  return rest === "" ? [first] : [first, ...inTurns(rest, turns - 1)];
+}
+
+/** Ends before the best of the `breaks` that wastes less than half of the room. */
+function beginning(text: string, max: number, breaks: readonly string[]) {
+  const end = breaks.map((each) => text.lastIndexOf(each, max)).find((at) => at > max / 2);
+  return truncateText(text, end ?? max);
+}
 
 /** An answer may repeat whatever it was sent. Once a block is locked, the answers that saw it must not carry it to the AI. */
 export function withoutLockedAnswers<Message extends Earlier>(

@@ -11,7 +11,7 @@ import { findProject, queryProjects } from "#data/projects/records.ts";
 import type { Retrieval } from "../../documents/retrieval/compose.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
-import { historyTurns, withoutLockedAnswers } from "../chat/history.ts";
+import { spokenTurns, withoutLockedAnswers } from "../chat/history.ts";
 import { clip, itemOf, memoryItem, numberedFacts } from "../facts.ts";
 import { type OneShotNeeds, oneShotChat } from "../one-shot.ts";
 import { projectMemoryPrompt } from "./messages.ts";
@@ -42,7 +42,7 @@ export function ProjectMemory(needs: MemoryNeeds) {
 
   function conversationItem({ id, title }: ConversationRow, lockedAmong: (blockIds: string[]) => Set<string>) {
     const messages = withoutLockedAnswers(listMessages(db(), id), lockedAmong);
-    const turns = historyTurns(messages)
+    const turns = spokenTurns(messages)
       .slice(-DIGEST.turns)
       .map(({ role, text }) => clip(`${SPEAKERS[role]}: ${collapseSpaces(text)}`, DIGEST.turnLength));
     return itemOf(`chat.${id}`, collapseSpaces(title) || "Đoạn chat", numberedFacts("luot", turns));
