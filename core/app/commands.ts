@@ -14,6 +14,7 @@ import { ProjectName, ProjectNameText } from "../base/text.ts";
 import { TrimmedText, Utf16Text } from "../base/utf16-text.ts";
 import { Count, JobId, PositiveInt, Timestamp, Uuid } from "../base/values.ts";
 import { AUDIT_ACTIONS, AuditAction, Level, ProjectStatus } from "../base/vocabularies.ts";
+import { ChunkId } from "../documents/chunk.ts";
 import { LevelProfileList, OnboardingStatus, OnboardingStopPoint, OnboardingView } from "./onboarding.ts";
 import { ActivityRow, ProjectImpact, ProjectList, ProjectRow } from "./project.ts";
 import { AvatarDataUrl, Honorific, PROFILE_NAME_MAX, Session, StoreSummary, UsageView } from "./session.ts";
@@ -54,6 +55,13 @@ export const CONVERSATION_COMMANDS = {
       context: z.array(ContextItem).max(CONTEXT_MAX_ITEMS),
       commands: z.array(CardCommand).max(CARD_COMMANDS.length),
       passages: z.array(PassageRef).max(DOCUMENT_PASSAGES_MAX).optional(),
+      /** The teacher attached the passages; otherwise they were found for the text. */
+      pinned: z.literal(true).optional(),
+      /** The documents and the passages whose chips the teacher removed. */
+      takenOff: z
+        .array(z.union([Uuid, ChunkId]))
+        .max(DOCUMENT_PASSAGES_MAX)
+        .optional(),
       kieu: AssistantMode.optional(),
       route: ScreenRoute.optional(),
     }),

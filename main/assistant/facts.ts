@@ -54,10 +54,10 @@ export const projectItem = ({ id, name }: { id: string; name: string }, facts: C
   );
 
 /** Goes with every question of the project. Items are dropped from the front, so the teacher's own words stand last. */
-export function projectGuide(db: DatabaseSync, projectId: string) {
+export function projectGuide(db: DatabaseSync, projectId: string, mayTellOf = (_documentId: string) => true) {
   const { memory, instructions } = readProjectSpace(db, projectId);
   const overviews = listDocuments(db, projectId)
-    .filter(({ status }) => status === "ok" || status === "ok_flagged")
+    .filter(({ id, status }) => (status === "ok" || status === "ok_flagged") && mayTellOf(id))
     .flatMap(({ id, name }) => {
       const overview = collapseSpaces(readDocumentOverview(db, projectId, id) ?? "");
       return overview ? clip(`${name}: ${overview}`, FACT_TEXT_MAX) : [];

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ChatDocument } from "#core/assistant/context.ts";
 import { range } from "#core/base/lists.ts";
 import { citedBlockIds } from "#core/documents/citation-markers.ts";
+import { writeDocumentOverview } from "#data/documents/overview.ts";
 import { readBlocks } from "#worker/testing/pages.ts";
 import { CHAT, testAssistant, writes } from "../../testing/assistant.ts";
 import { filler, heading } from "../../testing/retrieval.ts";
@@ -65,6 +66,85 @@ test.each([
   add(reading);
   expect(await ask({ text: "tom tat ca bai" })).toMatchObject({ errorCode: null });
   expect(requests()[0]?.documents).toMatchObject([{ toanVan }]);
+});
+
+/** A project in which the rules have been asked about, and an essay was added afterwards. */
+async function withNewEssay() {
+  const app = await askingAboutRules();
+  await app.ask();
+  const essay = app.add(readBlocks("Em tả con mèo nhà em."));
+  for (const { id } of [app.rules, essay]) writeDocumentOverview(app.db, app.projectId, id, `Ý ${id}`, app.clock.now);
+  app.db.exec("UPDATE document SET status = 'ok'");
+  const ids = { rules: app.rules.id, essay: essay.id, praise: app.question.passages[0]!.id };
+  async function review(message: Parameters<typeof app.ask>[0]) {
+    await app.ask({ ...app.question, text: "Nhận xét tệp tôi vừa gửi", ...message });
+    const request = app.requests().at(-1)!;
+    const words = { praise: "Giấy khen", keeping: "lưu giữ", essay: "con mèo" };
+    return {
+      sent: Object.entries(words)
+        .map(([name, word]) => ({ name, at: JSON.stringify(request).indexOf(word) }))
+        .filter(({ at }) => at >= 0)
+        .sort((a, b) => a.at - b.at)
+        .map(({ name }) => name),
+      summaries: (["rules", "essay"] as const).filter((name) => JSON.stringify(request).includes(`Ý ${ids[name]}`)),
+    };
+  }
+  return { ...app, ids, review };
+}
+
+test.each([
+  ["nothing", { off: [], drops: 0 }, ["essay", "praise", "keeping"], ["rules", "essay"]],
+  ["pinned passages", { off: [], drops: 0, pinned: true }, ["praise", "keeping"], ["rules", "essay"]],
+  ["the essay off", { off: ["essay"], drops: 0 }, ["praise", "keeping"], ["rules"]],
+  ["the rules off", { off: ["rules"], drops: 2 }, ["essay"], ["essay"]],
+  ["the essay off and nothing found", { off: ["essay"], drops: 2 }, [], ["rules"]],
+  ["one passage off", { off: ["praise"], drops: 1 }, ["essay", "keeping"], ["essay"]],
+  ["attaching off", { off: [], drops: 2, manual: true }, [], []],
+  [
+    "attaching off and pinned passages",
+    { off: [], drops: 0, manual: true, pinned: true },
+    ["praise", "keeping"],
+    ["rules"],
+  ],
+] as const)("what goes whole when the teacher chose %s", async (_, choice, sent, summaries) => {
+  const { core, ids, question, review } = await withNewEssay();
+  core.saveMachineSettings({ assistantAutoContext: !("manual" in choice) });
+  expect(
+    await review({
+      passages: question.passages.slice(choice.drops),
+      takenOff: choice.off.map((name) => ids[name]),
+      ...("pinned" in choice && { pinned: true }),
+    }),
+  ).toEqual({ sent, summaries });
+});
+
+test("a document is new for one question of the teacher, also in its second attempt, but not for a schedule", async () => {
+  const { chat, projectId, answerIn, backend, review } = await withNewEssay();
+  const asked = { conversationId: null, projectId, screen: "project" as const, context: [], commands: [] };
+  await answerIn(await chat.send({ ...asked, text: "Chào", scheduled: true }));
+  backend.next(CHAT, { refuse: "RATE_LIMITED" });
+  expect((await review({})).sent).toEqual(["essay", "praise", "keeping"]);
+  expect((await review({})).sent).toEqual(["praise", "keeping"]);
+});
+
+test("the newest file goes back whole while the history has room; a cut is made at a line, and marked", async () => {
+  const { ask, backend, requests } = await testAssistant();
+  const file = range(100)
+    .map((at) => `Mục ${at}. ${filler(90)}`)
+    .join("\n\n");
+  backend.next(CHAT, writes('::tep {"loai":"docx","ten":"Kế hoạch"}', file));
+  const { conversationId } = await ask();
+  for (const _ of range(6)) await ask({ conversationId });
+  const answersIn = (request: number) => requests()[request]!.history.filter(({ role }) => role === "assistant");
+  for (const request of [1, 5]) {
+    expect(requests()[request]!.history[0]!.role).toBe("user");
+    expect(
+      answersIn(request)
+        .map(({ text }) => text)
+        .join("\n\n"),
+    ).toContain(file);
+  }
+  expect(answersIn(6)[0]!.text).toMatch(/chữ \.\n+\[App đã cắt phần sau của tin này vì quá dài\.\]$/);
 });
 
 test("the oldest items of the screen make room for the project's guide and for the budget", async () => {

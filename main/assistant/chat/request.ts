@@ -5,7 +5,9 @@ import type { ChatInput } from "#core/assistant/input.ts";
 import { asksForWholeDocument, type WholeTextMarks } from "#core/assistant/whole-documents.ts";
 import { jsonUtf8Size } from "#core/base/byte-size.ts";
 import { ProjectStatus } from "#core/base/vocabularies.ts";
+import { documentIdOf } from "#core/documents/reading.ts";
 import type { RetrievalResult } from "#core/documents/retrieval.ts";
+import { listAddedDocuments } from "#data/assistant/known-documents.ts";
 import type { MessageRecord } from "#data/assistant/messages.ts";
 import { queryProjects } from "#data/projects/records.ts";
 import { blockTextMap } from "../../documents/citations/sent-blocks.ts";
@@ -20,6 +22,10 @@ export interface Question extends Pick<ChatInput, "screen" | "context" | "comman
   projectId: string | null;
   text: string;
   passages?: PassageRef[];
+  pinned?: true;
+  takenOff?: string[];
+  /** The application asks, at a time that the teacher set. */
+  scheduled?: true;
 }
 
 type Retrieved = { output: RetrievalResult; stale?: number; whole?: WholeTextMarks };
@@ -36,15 +42,26 @@ export function Requests(
   earlier: readonly MessageRecord[],
 ) {
   const { db } = core.store;
-  const { projectId, text, screen, commands, kieu, passages = [] } = question;
+  const { projectId, text, screen, commands, kieu, pinned, takenOff = [], scheduled } = question;
+  /** With attaching off, nothing of a document goes unless the teacher has pinned passages of it. */
+  const attaches = scheduled || core.machineSettings().assistantAutoContext;
+  const passages = attaches || pinned ? (question.passages ?? []) : [];
+  /** Read once: by the time of a second attempt, this question is the last one. */
+  const added = projectId === null || scheduled ? [] : listAddedDocuments(db(), projectId);
+
+  const mayTellOf = (documentId: string) =>
+    !takenOff.some((id) => documentIdOf(id) === documentId) &&
+    (attaches || passages.some(({ id }) => documentIdOf(id) === documentId));
 
   /** Outside a project nobody vouches for a block. */
   const lockedAmong = (blockIds: string[]) =>
     projectId === null || blockIds.length === 0 ? new Set(blockIds) : retrieval.lockedBlocks(projectId, blockIds);
 
   function retrieve(): Retrieved {
-    if (projectId === null) return NOTHING;
-    const whole = asksForWholeDocument(text, kieu) ? retrieval.wholeForAssistant(projectId, passages) : NOTHING;
+    if (projectId === null || (!attaches && passages.length === 0)) return NOTHING;
+    const whole = asksForWholeDocument(text, kieu)
+      ? retrieval.wholeForAssistant(projectId, passages, { pinned, added, takenOff })
+      : NOTHING;
     if (whole.output.passages.length > 0) return whole;
     return passages.length > 0 ? retrieval.forAssistant(projectId, passages) : NOTHING;
   }
@@ -78,7 +95,7 @@ export function Requests(
 
   return {
     first() {
-      const guide = projectId === null ? [] : projectGuide(db(), projectId);
+      const guide = projectId === null ? [] : projectGuide(db(), projectId, mayTellOf);
       const items = withoutAiOffProjects(mergeGuide(question.context, guide));
       return assemble((entries) =>
         trimContextItems(items, entries.length > 0 ? jsonUtf8Size(entries) : 0, contextBudgetBytes(entries)),

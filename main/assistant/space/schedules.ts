@@ -53,6 +53,7 @@ export function Schedules({ core, chat }: ScheduleNeeds) {
       text: schedule.prompt,
       context: projectItem(project, [{ id: "project.info", text: info }]),
       commands: [],
+      scheduled: true,
       route: `#/projects/${projectId}`,
     });
     const lastRun = { lastRunAt: now.toISOString(), lastConversationId: conversationId };

@@ -3,7 +3,7 @@
  * nothing that is marked "not for AI" and nothing at all of a project that has AI off.
  */
 import type { PassageRef } from "#core/assistant/context.ts";
-import { pickWholeDocuments } from "#core/assistant/whole-documents.ts";
+import { type DocumentChoices, pickWholeDocuments } from "#core/assistant/whole-documents.ts";
 import { CodedError } from "#core/base/coded-error.ts";
 import { isBlank } from "#core/base/plain-text.ts";
 import { documentIdOf } from "#core/documents/reading.ts";
@@ -25,7 +25,7 @@ import { documentContextIndex } from "./document-context.ts";
 import { documentOutline } from "./outline.ts";
 import { retrieveContext } from "./search.ts";
 import { DocumentSurveys } from "./surveys.ts";
-import { wholeDocumentsContext } from "./whole-documents.ts";
+import { wholeDocumentsContext, withoutChunks } from "./whole-documents.ts";
 
 export function RetrievalService({ core }: { core: AppCore }) {
   const { db } = core.store;
@@ -136,10 +136,11 @@ export function RetrievalService({ core }: { core: AppCore }) {
       return { output, stale };
     },
 
-    wholeForAssistant(projectId: string, refs: readonly PassageRef[]) {
+    wholeForAssistant(projectId: string, refs: readonly PassageRef[], choices: DocumentChoices = {}) {
       const readable = isAiOff(projectId) ? [] : listSearchableDocuments(db(), projectId);
       const named = refs.map(({ id }) => documentIdOf(id));
-      return wholeDocumentsContext(pickWholeDocuments(named, readable).map((id) => contextOf(id, { whole: true })));
+      const picked = pickWholeDocuments(named, readable, choices).map((id) => contextOf(id, { whole: true }));
+      return wholeDocumentsContext(picked.map((document) => withoutChunks(document, choices.takenOff ?? [])));
     },
 
     outlineForAi(projectId: string, budget: number) {

@@ -45,7 +45,7 @@ export function ContextChips() {
   if (openId !== null && !inUse) setOpenId(null);
 
   function removeDocument(document: ChipDocument) {
-    removePassages(document.passages.map(passageKey));
+    removePassages([document.id]);
     setRemoval({ name: document.name, next: neighbour(documents, document)?.id });
   }
 

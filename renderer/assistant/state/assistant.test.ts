@@ -171,6 +171,15 @@ test("a question carries the passages of its final text, without those taken off
   expect(read()).toMatchObject({ documents: null, removedPassages: new Set(), notice: { kept: null } });
 });
 
+test("a document that was taken off stays off as the draft grows, and the question says so", async () => {
+  const { read, bridge } = await open();
+  read().removePassages([DOCUMENT_ID, ...fakePassages(3).passages.map(passageKey)]);
+  read().setDraft("Nhận xét bài làm");
+  await read().send(read().draft);
+  expect(bridge.inputsOf("sendMessage")[0]).toMatchObject({ takenOff: [DOCUMENT_ID, chunk(3)] });
+  expect(bridge.inputsOf("sendMessage")[0]).not.toHaveProperty("passages");
+});
+
 test("pinned passages outlast typing, follow the documents, and go with one question", async () => {
   const { read, bridge, sentChunks } = await open({
     tryRetrieve: () => ({ ranked: fakePassages(), send: fakePassages(9) }),
@@ -182,6 +191,7 @@ test("pinned passages outlast typing, follow the documents, and go with one ques
   await read().send("Cảm ơn");
   expect(bridge.inputsOf("previewDocumentContext")).toEqual([]);
   expect(sentChunks()).toEqual([[chunk(9)], undefined]);
+  expect(bridge.inputsOf("sendMessage").map(({ pinned }) => pinned)).toEqual([true, undefined]);
 });
 
 const figure = {

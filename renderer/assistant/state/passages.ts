@@ -12,8 +12,11 @@ const PREVIEW_DELAY_MS = 400;
 
 export const passageKey = ({ chunkId, stamp }: Passage) => `${chunkId}#${stamp}`;
 
+/** A document that was taken off stays off, whichever of its passages the draft finds next. */
 export const keptPassages = ({ passages }: RetrievalResult, removed: ReadonlySet<string>) =>
-  passages.filter((passage) => !passage.excluded && !removed.has(passageKey(passage)));
+  passages.filter(
+    (passage) => !passage.excluded && !removed.has(passageKey(passage)) && !removed.has(passage.documentId),
+  );
 
 const sentPassageRefs = (output: RetrievalResult, removed: ReadonlySet<string>): PassageRef[] =>
   keptPassages(output, removed).map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
@@ -110,7 +113,13 @@ export function Passages(state: StateCell) {
       const asked = state.get();
       const found = await (pinnedSearch ?? preview?.flush());
       const documents = found === undefined ? documentsInUse(asked) : found;
-      return documents ? sentPassageRefs(documents.output, asked.removedPassages) : [];
+      const passages = documents ? sentPassageRefs(documents.output, asked.removedPassages) : [];
+      const takenOff = [...asked.removedPassages].map((key) => key.split("#")[0]!);
+      return {
+        ...(passages.length > 0 && { passages }),
+        ...(documents?.pinned && { pinned: true as const }),
+        ...(takenOff.length > 0 && { takenOff }),
+      };
     },
 
     /** Pinned passages go with one question. */

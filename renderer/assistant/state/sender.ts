@@ -39,7 +39,7 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
     const text = written.trim();
     const route = currentRouteIn(projectId);
 
-    const passages = edit ? [] : await attachments.forQuestion();
+    const documents = edit ? {} : await attachments.forQuestion();
     sending.text = text;
     showPending();
     const sentDraft = draft === written ? draft : "";
@@ -54,13 +54,13 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
           screen,
           context: sentItems,
           commands,
-          ...(passages.length > 0 && { passages }),
+          ...documents,
           ...(kieu !== "tro_chuyen" && { kieu }),
         });
     if (!reply.ok) return state.set({ draft: state.get().draft || written, notice: errorNotice(reply) });
 
     const { conversationId, callId } = reply.data;
-    calls.begin(callId, conversationId, { kieu, documents: passages.length > 0, deck: edit !== null, at });
+    calls.begin(callId, conversationId, { kieu, documents: "passages" in documents, deck: edit !== null, at });
     if (isSentMessage(reply.data) && conversations.scope() === projectId) acknowledge(reply.data);
     if (onItsWay.get(projectId) === sending) await conversations.show(projectId, conversationId);
     else conversations.refresh();

@@ -58,7 +58,7 @@ export type AssistantState = {
   attached: boolean;
   sentItems: ContextItem[];
   documents: AttachedDocuments | null;
-  /** By `passageKey`. */
+  /** By `passageKey`; a whole document by its id. */
   removedPassages: ReadonlySet<string>;
 
   /** Null: the next question starts a conversation. Undefined: not known yet. */
