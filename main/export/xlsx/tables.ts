@@ -41,8 +41,8 @@ const cutName = (name: string, length: number) =>
   truncateText(name.replace(/^[' ]+/, ""), length).replace(/[' ]+$/, "");
 
 /** A title without what a sheet's name may not hold; possibly empty. */
-export const asSheetName = (title: string) =>
-  cutName(stripInvalidXml(title).replace(/[\\/?*[\]:\s]+/g, " "), MAX_SHEET_NAME);
+export const asSheetName = (title: string, length = MAX_SHEET_NAME) =>
+  cutName(stripInvalidXml(title).replace(/[\\/?*[\]:\s]+/g, " "), length);
 
 /** A name for each table; no two differ only in letter case. */
 export function sheetNames(tables: SheetTable[]) {

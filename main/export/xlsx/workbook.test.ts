@@ -91,3 +91,15 @@ test("a column of names that is still to be filled has room for a name", async (
   const sheet = packageParts(await writeXlsx("| STT | Họ và tên |\n|-|-|\n| 1..35 | |"))["xl/worksheets/sheet1.xml"];
   expect(sheet).toContain('<col min="2" max="2" width="26"');
 });
+
+const TERM = "Bảng điểm môn Toán lớp 10A1 năm học này, học kì";
+test.each([
+  [`${TERM} 2`, "Bảng điểm môn Toán lớp 10A1 (2)"],
+  [`${TERM} 1`, "Bảng điểm môn Toán lớp 10A1 năm"],
+  ["bảng điểm môn toán lớp 10A1 (2)", "Bảng điểm môn Toán lớp 10A1 (2)"],
+  ["Bảng điểm môn Toán lớp 10A1 năm học", "Bảng điểm môn Toán lớp 10A1 năm"],
+])("of two headings that begin alike, '%s' reads the sheet '%s'", async (written, name) => {
+  const table = (heading: string, cell: string) => `## ${heading}\n| Điểm |\n|-|\n| ${cell} |\n`;
+  const file = table(`${TERM} 1`, "7") + table(`${TERM} 2`, "9") + table("Cả năm", `='${written}'!A2`);
+  expect(packageParts(await writeXlsx(file))["xl/worksheets/sheet3.xml"]).toContain(`<f>'${name}'!A4</f>`);
+});

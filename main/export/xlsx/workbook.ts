@@ -1,7 +1,7 @@
 /** Packs the tables of a file that the assistant wrote as an Excel workbook, a worksheet each. */
 import { strToU8, zipSync } from "fflate";
 import { escapeXml, XML_DECLARATION } from "../xml.ts";
-import { quotedSheet, type SheetLookup } from "./cells.ts";
+import { plainCellText, quotedSheet, type SheetLookup } from "./cells.ts";
 import { tableHeadOffset, XlsxSheetWriter } from "./sheet.ts";
 import { SPREADSHEET_NAMESPACE, xlsxStyleSheet } from "./styles.ts";
 import { asSheetName, fileSheetTables, type SheetTable, sheetNames } from "./tables.ts";
@@ -9,13 +9,25 @@ import { asSheetName, fileSheetTables, type SheetTable, sheetNames } from "./tab
 const PACKAGE = "http://schemas.openxmlformats.org/package/2006";
 const RELATIONSHIPS = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
 
-/** A formula names a sheet by its name or by the whole heading that the name was made from, in any letter case. */
-const sheetLookup =
-  (tables: SheetTable[], names: string[]): SheetLookup =>
-  (written) => {
-    const at = names.findIndex((name) => name.toLowerCase() === asSheetName(written).toLowerCase());
-    return at < 0 ? null : { name: names[at]!, shift: tableHeadOffset(tables[at]!) };
+/**
+ * A formula names a sheet by its whole heading, by its name, or by as much of the heading as fills a name, in any letter
+ * case. The whole heading goes first: "… học kì 1" and "… học kì 2" may be cut to the same name.
+ */
+function sheetLookup(tables: SheetTable[], names: string[]): SheetLookup {
+  const keyOf = (text: string) => asSheetName(text.normalize("NFC"), Number.POSITIVE_INFINITY).toLowerCase();
+  const headings = tables.map(({ title }) => keyOf(plainCellText(title ?? "")));
+  const sheets = names.map(keyOf);
+  return (written) => {
+    const key = keyOf(written);
+    const at = [
+      headings.indexOf(key),
+      sheets.indexOf(key),
+      asSheetName(key) === key ? -1 : headings.findIndex((heading) => heading.startsWith(key)),
+      sheets.indexOf(asSheetName(key)),
+    ].find((found) => found >= 0);
+    return at === undefined ? null : { name: names[at]!, shift: tableHeadOffset(tables[at]!) };
   };
+}
 
 /** The header row is repeated on every printed page. */
 function workbookXml(sheets: { name: string; headRow: number }[]) {
