@@ -21,9 +21,15 @@ export interface TextRun {
   bold: boolean;
 }
 
-/** The font tells whether the text is in a legacy encoding. */
+/** A piece of a text. Its font tells whether it is in a legacy encoding; without one it is Unicode for certain. */
+export interface Stretch {
+  text: string;
+  font: string | null;
+}
+
 export interface ReadCell extends BlockTableCell {
   font: string;
+  stretches?: Stretch[];
 }
 
 /** A paragraph, table or object of a Word document or of a slide. */
@@ -31,6 +37,8 @@ export interface ReadBlock {
   type: BlockType;
   text: string;
   font: string;
+  /** The text in pieces. Without them all of it is in `font`. */
+  stretches?: Stretch[];
   cells: ReadCell[] | null;
   bbox: BoundingBox | null;
   docxPath: string | null;

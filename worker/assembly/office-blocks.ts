@@ -21,7 +21,8 @@ function withRepairedTexts({ page, texts }: RoutedPage) {
   return page.blocks.map((block) => ({
     ...block,
     text: nextText(),
-    cells: block.cells?.map(({ font: _, ...cell }) => ({ ...cell, text: nextText() })) ?? null,
+    cells:
+      block.cells?.map(({ font: _font, stretches: _stretches, ...cell }) => ({ ...cell, text: nextText() })) ?? null,
   }));
 }
 

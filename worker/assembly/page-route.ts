@@ -22,6 +22,7 @@ import { dropDirectionMarks, mendLetters } from "../text/letter-mends.ts";
 import { brokenRatioOf, countNonSpace, syllableRatioOf } from "../text/measures.ts";
 import { isSoundText, judgeText, type TextQuality } from "../text/quality.ts";
 import { isSignFont } from "../text/symbol-fonts.ts";
+import { officeRuns } from "./office-runs.ts";
 
 type TextMeasures = Pick<DocumentPage, "chars" | "brokenRatio" | "legacyRatio" | "syllableRatio">;
 
@@ -31,11 +32,6 @@ export interface RoutedPage extends TextMeasures, Pick<DocumentPage, "route" | "
   texts: string[];
   /** Whether the text is good enough to be laid out, even while the page waits for recognition. */
   usable: boolean;
-}
-
-function runsOf(kind: DocumentKind, { runs, blocks }: ReadPage): FontText[] {
-  const all = kind === "pdf" ? runs : blocks.flatMap((block) => [block, ...(block.cells ?? [])]);
-  return all.map(({ text, font }) => ({ text: dropDirectionMarks(text), font }));
 }
 
 function repairRuns(runs: FontText[], join: (texts: string[]) => string) {
@@ -91,7 +87,10 @@ const pageStatusOfRoute = (route: PageRoute) => (route === "text_ok" || route ==
 
 function decidePageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
   const pageTextJoin = (texts: string[]) => (kind === "pdf" ? layoutPageText(page.runs, texts) : texts.join("\n"));
-  const { texts, legacyEncoding, legacySigns } = repairRuns(runsOf(kind, page), pageTextJoin);
+  const { runs, textsOf } = kind === "pdf" ? { runs: page.runs, textsOf: undefined } : officeRuns(page.blocks);
+  const visible = runs.map(({ text, font }) => ({ text: dropDirectionMarks(text), font }));
+  const { texts: repaired, legacyEncoding, legacySigns } = repairRuns(visible, pageTextJoin);
+  const texts = textsOf?.(repaired) ?? repaired;
   const text = pageTextJoin(texts);
   const chars = countNonSpace(text);
   const measures = {

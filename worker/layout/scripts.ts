@@ -3,7 +3,7 @@
  * their paragraph in two, and leave "10" where the page says "10⁶".
  */
 import type { TextRun } from "../read-page.ts";
-import { SUPERSCRIPT_DIGITS } from "../text/markers.ts";
+import { superscripts } from "../text/script-text.ts";
 
 /** In font sizes of the text that carries the script. */
 const MAX_SCRIPT_SIZE = 0.85;
@@ -21,8 +21,7 @@ const isScriptOf = (run: TextRun, carrier: TextRun, reach: number) =>
   run.x <= reach + MAX_DISTANCE * carrier.size;
 
 const textOf = (runs: TextRun[]) => runs.map(({ text }) => text).join("");
-const superscript = (text: string) =>
-  /^\s*[-−]?\d+$/.test(text) ? text.replace(/\S/g, (char) => SUPERSCRIPT_DIGITS[Number(char)] ?? "⁻") : text;
+const superscript = (text: string) => (/^\s*[-−]?\d+$/.test(text) ? superscripts(text) : text);
 const fenced = (term: string) => (/[\s+−-]/.test(term.trim()) ? `(${term.trim()})` : term.trim());
 
 /** One above the other, they are a power and an index after a letter, and a fraction after anything else. */

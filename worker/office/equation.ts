@@ -198,5 +198,5 @@ export function equationText(node: XmlNode): string {
 }
 
 /** Two dollar signs in a row would open a display. */
-export const appendEquation = (text: string, node: XmlNode) =>
-  text + (text.endsWith("$") ? " " : "") + equationText(node);
+export const equationAfter = (before: string | undefined, node: XmlNode) =>
+  (before?.endsWith("$") ? " " : "") + equationText(node);

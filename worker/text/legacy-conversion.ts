@@ -38,7 +38,7 @@ interface MappedChar {
 }
 
 function mapLegacyBytes(text: string, encoding: ByteEncoding): MappedChar[] {
-  return Array.from(text, (char) => {
+  return text.split("").map((char) => {
     const byte = byteOfChar(char) ?? -1;
     return { ch: BYTE_TABLES[encoding].get(byte) ?? char, known: !CASELESS_POSITIONS[encoding].has(byte) };
   });
@@ -47,7 +47,7 @@ function mapLegacyBytes(text: string, encoding: ByteEncoding): MappedChar[] {
 /** Letters without a case of their own take it from their word, or from the whole text when that shouts. */
 function restoreLetterCase(chars: MappedChar[]) {
   const text = chars.map(({ ch }) => ch).join("");
-  // Every character of a byte text is one UTF-16 unit, so places in the text are places in the list.
+  // The list has an entry for each UTF-16 unit, so places in the text are places in the list.
   const words = Array.from(text.matchAll(/[\p{L}\p{M}]+|[^\p{L}\p{M}]+/gu), ({ 0: word, index }) => {
     const known = chars.slice(index, index + word.length).filter((char) => char.known);
     const upper = known.filter(({ ch }) => ch !== ch.toLowerCase()).length;
@@ -70,8 +70,11 @@ function convertVni(text: string) {
   return converted;
 }
 
-const BEFORE_MINUS = /[\d=+*/<>^%)]/;
-const AFTER_MINUS = /[\d=+*/<>^%(]/;
+/** Stands for what was taken out of a text before its conversion, mostly a symbol or a formula. */
+export const GAP = "\ufffc";
+
+const BEFORE_MINUS = /[\d=+*/<>^%)\ufffc]/;
+const AFTER_MINUS = /[\d=+*/<>^%(\ufffc]/;
 const CLOSING = /[)=+*<>^%]/;
 const OPERATOR = /[=+*/<>^%]/;
 const FORMULA_NEIGHBOUR = /[\d=+*<>^%]/;
@@ -104,7 +107,7 @@ function restoreTcvn3Hyphens(text: string) {
   });
 }
 
-/** Composed Unicode. A text with a character that no byte stands for is not legacy text, and is only composed. */
+/** Composed Unicode. A text with a Latin letter that no byte stands for is not legacy text, and is only composed. */
 export function convertLegacyText(text: string, encoding: LegacyEncoding) {
   if (!isByteText(text)) return text.normalize("NFC");
   if (encoding === "vni") return convertVni(text).normalize("NFC");

@@ -84,10 +84,12 @@ export function byteOfChar(char: string): number | null {
   return code <= 0xff ? code : (BYTES_OF_HIGH_CHARS.get(char) ?? null);
 }
 
-const NOT_A_BYTE = new RegExp(`[^\\0-\\xff${[...BYTES_OF_HIGH_CHARS.keys()].join("")}]`);
+const LETTER_WITHOUT_BYTE = new RegExp(
+  `(?![${[...BYTES_OF_HIGH_CHARS.keys()].join("")}])[\\u0100-\\u036f\\u1e00-\\u1eff]`,
+);
 
-/** Only such a text can be in a legacy encoding. */
-export const isByteText = (text: string) => !NOT_A_BYTE.test(text);
+/** Whether all its Latin letters are bytes. Only such a text can be in a legacy encoding; an "α" or "≤" may stand in it. */
+export const isByteText = (text: string) => !LETTER_WITHOUT_BYTE.test(text);
 
 const INNOCENT_CHARS = new Set([...VNI_TABLE.values(), ..."\u00a0°±×÷²³¼½¾«»©®§·"]);
 

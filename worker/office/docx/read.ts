@@ -6,6 +6,7 @@
 import { CodedError } from "#core/base/coded-error.ts";
 import type { ReadBlock, ReadOptions, ReadPages } from "../../read-page.ts";
 import { readingThresholds } from "../../reading-thresholds.ts";
+import { isByteText } from "../../text/legacy-tables.ts";
 import { blockOf, PictureProbe, PLACEHOLDERS, readDiagramTexts, withCaption } from "../content.ts";
 import {
   DOCUMENT_PART,
@@ -14,6 +15,7 @@ import {
   readPackageXmlIfPresent,
   readRelationships,
 } from "../package.ts";
+import { joinTexts } from "../stretches.ts";
 import {
   childElements,
   childrenNamed,
@@ -108,10 +110,10 @@ function noteBlocks({ notes, styles }: DocxContext, paths: string[]) {
     .toSorted((a, b) => Number(a.startsWith("en")) - Number(b.startsWith("en")))
     .flatMap((docxPath) => {
       const paragraphs = descendantsNamed(notes.get(docxPath), "w:p")
-        .map((paragraph) => readParagraph(paragraph, plain))
+        .map((paragraph) => readParagraph(paragraph, plain, styles))
         .filter(({ text }) => text);
-      const text = paragraphs.map((paragraph) => paragraph.text).join(" ");
-      return text ? blockOf("footnote", text, { docxPath, font: paragraphs[0]!.font }) : [];
+      const { text, stretches } = joinTexts(paragraphs, " ");
+      return text ? blockOf("footnote", text, { docxPath, stretches, font: paragraphs[0]!.font }) : [];
     });
 }
 
@@ -121,15 +123,19 @@ function paragraphBlocks(context: DocxContext, paragraph: XmlNode, docxPath: str
   const list = context.lists.get(numId ?? "");
   // An empty paragraph takes its number too.
   const label = list ? nextListLabel(list, ilvl ?? levelOfStyle(list, style.id) ?? 0) : "";
-  const { text, font, bold, size, embedded, boxes, notes } = readParagraph(paragraph, style);
+  const { font, bold, size, embedded, boxes, notes, ...content } = readParagraph(paragraph, style, context.styles);
+  const { text, stretches } = joinTexts(
+    [{ text: label, stretches: [{ text: label, font: isByteText(label) ? font : "" }] }, content],
+    " ",
+  );
 
   const type = outline ? "heading" : list ? "list_item" : "paragraph";
-  const own: Draft = { ...blockOf(type, `${label} ${text}`.trim(), { docxPath, font, bold }), size };
+  const own: Draft = { ...blockOf(type, text, { docxPath, font, stretches, bold }), size };
   own.headingLevel = outline ?? null;
   if (style.toc) own.tocEntry = true;
   const nextPath = PathCounter(`${docxPath}.`);
   return [
-    ...(text ? [own] : []),
+    ...(/[^\s\u00ad]/.test(content.text) ? [own] : []),
     ...embedded.flatMap((object) => objectBlocks(context, object, nextPath)),
     ...boxes.flatMap((box) => containerBlocks(context, box, `${nextPath("tb")}.`)),
     ...noteBlocks(context, notes),

@@ -14,6 +14,7 @@ export function readRunProperties(properties: MaybeNode) {
     bold: bold && isOn(bold),
     size: intValue(properties, "w:sz"),
     font: fonts["w:ascii"] ?? fonts["w:hAnsi"] ?? fonts["w:cs"],
+    vertAlign: textValue(properties, "w:vertAlign"),
   };
 }
 
@@ -56,22 +57,32 @@ export function readStyles(root: MaybeNode) {
   const { size = DEFAULT_SIZE, font = "" } = readRunProperties(defaults);
   const entries = new Map(childrenNamed(root, "w:style").map((style) => [style.attrs["w:styleId"], readStyle(style)]));
   entries.delete(undefined);
-  return { size, font, entries };
+  // A paragraph that names no style has this one, and in an old file it is the one that names the legacy font.
+  const normal = childrenNamed(root, "w:style").find(
+    ({ attrs }) => attrs["w:type"] === "paragraph" && ["1", "true", "on"].includes(attrs["w:default"] ?? ""),
+  );
+  return { size, font, normalFont: readRunProperties(firstChildNamed(normal, "w:rPr")).font, entries };
 }
 export type Styles = ReturnType<typeof readStyles>;
 
-/** A style with what it inherits from the styles that it is based on, and last from the document's defaults. */
-export function resolveStyle(styles: Styles, id: string | undefined) {
+/** A style, followed by those that it is based on. */
+export function styleChain(styles: Styles, id: string | undefined) {
   const chain: StyleEntry[] = [];
   for (let style = styles.entries.get(id); style && !chain.includes(style); style = styles.entries.get(style.basedOn)) {
     chain.push(style);
   }
+  return chain;
+}
+
+/** A style with what it inherits from the styles that it is based on, and last from the document's defaults. */
+export function resolveStyle(styles: Styles, id: string | undefined) {
+  const chain = styleChain(styles, id);
   const inherited = <Key extends keyof StyleEntry>(key: Key) => chain.find((style) => style[key] !== undefined)?.[key];
   return {
     id,
     bold: inherited("bold") ?? false,
     size: inherited("size") ?? styles.size,
-    font: inherited("font") ?? styles.font,
+    font: inherited("font") ?? (chain.length === 0 ? styles.normalFont : undefined) ?? styles.font,
     outline: inherited("outline"),
     numId: inherited("numId"),
     ilvl: inherited("ilvl"),

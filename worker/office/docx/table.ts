@@ -1,5 +1,6 @@
 /** A Word table as a grid of texts. Whatever a cell holds, other tables and text boxes too, becomes lines of its text. */
 import type { ReadCell } from "../../read-page.ts";
+import { joinTexts } from "../stretches.ts";
 import { childElements, descendantsNamed, firstChildNamed, isOn, type XmlNode } from "../xml.ts";
 import type { EmbeddedObject } from "./embedded.ts";
 import { type ParagraphContent, readParagraph } from "./paragraph.ts";
@@ -21,7 +22,7 @@ const columnsOf = (node: XmlNode, ...path: string[]) => Math.min(Math.max(intVal
 /** Every paragraph at any depth, each followed by those of its text boxes. */
 const paragraphsIn = (container: XmlNode, styles: Styles): ParagraphContent[] =>
   descendantsNamed(container, "w:p").flatMap((paragraph) => {
-    const content = readParagraph(paragraph, styleOf(styles, paragraph));
+    const content = readParagraph(paragraph, styleOf(styles, paragraph), styles);
     return [content, ...content.boxes.flatMap((box) => paragraphsIn(box, styles))];
   });
 
@@ -47,8 +48,11 @@ export function readTable(table: XmlNode, styles: Styles, diagrams: Map<string, 
   function readCell(cell: XmlNode) {
     const paragraphs = paragraphsIn(cell, styles);
     notes.push(...paragraphs.flatMap((paragraph) => paragraph.notes));
-    const lines = paragraphs.flatMap(({ text, embedded }) => [text, ...embedded.flatMap(linesOf)]);
-    return { text: lines.filter(Boolean).join("\n"), font: paragraphs.find(({ text }) => text)?.font ?? "" };
+    const lines = paragraphs.flatMap((paragraph) => [
+      paragraph,
+      ...paragraph.embedded.flatMap(linesOf).map((text) => ({ text })),
+    ]);
+    return { ...joinTexts(lines, "\n"), font: paragraphs.find(({ text }) => text)?.font ?? "" };
   }
 
   /** By column: the cell that a vertical merge would continue. */

@@ -3,7 +3,8 @@ import { clamp } from "#core/base/numbers.ts";
 import type { ReadBlock, ReadCell } from "../../read-page.ts";
 import { mapSymbolText } from "../../text/symbol-fonts.ts";
 import { blockOf, lookOfRuns, type StyledText } from "../content.ts";
-import { appendEquation, isEquation } from "../equation.ts";
+import { equationAfter, isEquation } from "../equation.ts";
+import { exact, joinTexts, type Run, textOfRuns } from "../stretches.ts";
 import {
   childElements,
   childrenNamed,
@@ -15,30 +16,40 @@ import {
   type XmlNode,
 } from "../xml.ts";
 
-function readRun(run: XmlNode): StyledText {
+function readRun(run: XmlNode) {
   const properties = firstChildNamed(run, "a:rPr");
   const typeface = (name: string) => firstChildNamed(properties, name)?.attrs.typeface;
   const font = typeface("a:latin") ?? "";
-  const text = mapSymbolText(textOf(firstChildNamed(run, "a:t") ?? run), typeface("a:sym") ?? font);
-  return { text, font, bold: properties?.attrs.b === "1" };
+  const baseline = Number.parseFloat(properties?.attrs.baseline ?? "");
+  const shift = baseline > 0 ? "raised" : baseline < 0 ? "lowered" : undefined;
+  // The codes of a symbol font stand in the private-use area, among the letters.
+  const pieces = textOf(firstChildNamed(run, "a:t") ?? run)
+    .split(/([\uF020-\uF0FF]+)/)
+    .map(
+      (text, at): Run =>
+        at % 2 ? { ...exact(mapSymbolText(text, typeface("a:sym") ?? font)), shift } : { text, font, shift },
+    )
+    .filter(({ text }) => text);
+  return { text: pieces.map(({ text }) => text).join(""), font, bold: properties?.attrs.b === "1", pieces };
 }
 
 function readSlideParagraph(paragraph: XmlNode) {
-  let text = "";
+  const pieces: Run[] = [];
   const runs: StyledText[] = [];
   function walk(parent: XmlNode) {
     for (const child of childElements(parent)) {
       if (child.name === "a:r" || child.name === "a:fld") {
         const run = readRun(child);
         if (run.text) runs.push(run);
-        text += run.text;
-      } else if (child.name === "a:br") text += "\n";
-      else if (isEquation(child)) text = appendEquation(text, child);
-      else if (child.name === "mc:AlternateContent") pickAlternateContent(child, walk, () => text.length);
+        pieces.push(...run.pieces);
+      } else if (child.name === "a:br") pieces.push(exact("\n"));
+      else if (isEquation(child)) pieces.push(exact(equationAfter(pieces.at(-1)?.text, child)));
+      else if (child.name === "mc:AlternateContent")
+        pickAlternateContent(child, walk, () => pieces.filter(({ text }) => text).length);
     }
   }
   walk(paragraph);
-  return { text: text.trim(), ...lookOfRuns(runs) };
+  return { ...textOfRuns(pieces), ...lookOfRuns(runs) };
 }
 
 /** A block for each paragraph with text. In a `bulleted` body they are list items unless they say otherwise. */
@@ -66,7 +77,7 @@ export function readSlideTable(table: XmlNode): ReadCell[] {
         col,
         rowSpan: span("rowSpan", rows.length - row),
         colSpan: span("gridSpan", columns.length - col),
-        text: lines.map(({ text }) => text).join("\n"),
+        ...joinTexts(lines, "\n"),
         header: hasHeader && row === 0,
         font: lines[0]?.font ?? "",
       };
