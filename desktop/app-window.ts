@@ -1,4 +1,5 @@
 /** The one visible window of an application: a page of its own without tabs, address bar or any other page in it. */
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Browser } from "./browser.ts";
 import { BrowserError } from "./browser-error.ts";
 import { type AnswerPage, Channel, type Preload } from "./channel.ts";
@@ -14,7 +15,7 @@ import {
   type StandardAction,
 } from "./menu.ts";
 import { type PlacementOptions, WindowPlacement } from "./placement.ts";
-import type { Session } from "./protocol.ts";
+import { ProtocolError, type Session } from "./protocol.ts";
 import { answerRequests, type Serve } from "./requests.ts";
 import { ownAddress } from "./schemes.ts";
 
@@ -63,6 +64,11 @@ const PERMISSIONS = [
   "wakeLockScreen",
 ] as const;
 
+/** How long a browser that answers may take to show the page. */
+const OPENS_WITHIN_MS = 45_000;
+/** How often it is asked meanwhile why it does not hand over its window. */
+const ASK_WHY_MS = 500;
+
 /** Four crashes in this time end the window. */
 const CRASHES_WITHIN_MS = 60_000;
 
@@ -81,8 +87,42 @@ async function frameOffset(page: Session, frameId: string) {
   return { x: model.content[0]!, y: model.content[1]! };
 }
 
-/** Takes over the window that `browser` opened at its start and shows the page in it. */
+/** Where the developer tools are forbidden, a browser answers, but keeps its pages to itself. It says so only when asked. */
+async function refuseIfForbidden(root: Session, isHandedOver: () => boolean) {
+  for (;;) {
+    await sleep(ASK_WHY_MS, undefined, { ref: false });
+    if (isHandedOver()) return;
+    const { targetInfos } = await root.send("Target.getTargets");
+    const targetId = targetInfos.find(({ type, attached }) => type === "page" && !attached)?.targetId;
+    if (targetId) await root.send("Target.attachToTarget", { targetId, flatten: true });
+  }
+}
+
+/**
+ * Takes over the window that `browser` opened at its start and shows the page in it. A browser that cannot is ended, and a
+ * `BrowserError` tells why.
+ */
 export async function openWindow(browser: Browser, options: WindowOptions) {
+  const failed = Promise.withResolvers<never>();
+  const fail = (reason: BrowserError["reason"]) => failed.reject(new BrowserError(reason));
+  let late: NodeJS.Timeout | undefined;
+  const limited = browser.ready.then(() => {
+    late = setTimeout(fail, OPENS_WITHIN_MS, "silent");
+    return failed.promise;
+  });
+  try {
+    return await Promise.race([takeOver(browser, options, fail), limited]);
+  } catch (error) {
+    browser.kill();
+    throw error instanceof ProtocolError ? new BrowserError("ended", error.message) : error;
+  } finally {
+    clearTimeout(late);
+  }
+}
+export type AppWindow = Awaited<ReturnType<typeof openWindow>>;
+
+/** `fail` counts only until the page is there. */
+async function takeOver(browser: Browser, options: WindowOptions, fail: (reason: BrowserError["reason"]) => void) {
   const home = withoutQuery(options.page)!;
   const origin = new URL(home).origin;
   const root = browser.browser;
@@ -119,6 +159,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   root.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
 
   await browser.ready;
+  refuseIfForbidden(root, () => main !== "").catch(({ message }) => message.endsWith("Not allowed") && fail("policy"));
   const session = await Promise.race([opened, browser.ended.then(() => Promise.reject(new BrowserError("ended")))]);
   const page = browser.session(session);
   const closed = Promise.race([
@@ -153,8 +194,10 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   page.tell("Inspector.enable");
   page.on("Inspector.targetCrashed", () => {
     crashes.push(Date.now());
-    if (Date.now() - (crashes.at(-4) ?? 0) < CRASHES_WITHIN_MS) browser.close();
-    else page.tell("Page.navigate", { url: options.page });
+    if (Date.now() - (crashes.at(-4) ?? 0) >= CRASHES_WITHIN_MS)
+      return page.tell("Page.navigate", { url: options.page });
+    fail("ended");
+    browser.close();
   });
 
   const loaded = new Promise<void>((resolve) => {
@@ -163,7 +206,10 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
     // A page that leaves while it still loads never gets that far.
     page.on("Page.frameStoppedLoading", onLoaded);
   });
-  page.tell("Page.navigate", { url: options.page });
+  page.send("Page.navigate", { url: options.page }).then(
+    ({ errorText }) => errorText === "net::ERR_BLOCKED_BY_ADMINISTRATOR" && fail("blocked"),
+    () => {},
+  );
   const placement = WindowPlacement(root, page, main, options);
   // A window that the user has closed already needs no place.
   await placement.start().catch(() => {});
@@ -208,6 +254,7 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
   }
 
   await Promise.race([loaded, closed]);
+  if (browser.hasDied()) throw new BrowserError("ended");
   return {
     /** The page's own session, for tests and measurements. */
     page,
@@ -222,4 +269,3 @@ export async function openWindow(browser: Browser, options: WindowOptions) {
       void openMenu(entries, at).catch(() => {}),
   };
 }
-export type AppWindow = Awaited<ReturnType<typeof openWindow>>;

@@ -10,7 +10,9 @@ export class BrowserError extends Error {
 
 const REASONS = {
   missing: "There is no Chromium, Chrome or Edge on this computer.",
-  policy: "The administrator of this computer forbids to drive its browsers: policy RemoteDebuggingAllowed.",
+  policy:
+    "The administrator of this computer forbids to drive its browsers: policy RemoteDebuggingAllowed or DeveloperToolsAvailability.",
+  blocked: "The administrator of this computer forbids the address of the page: policy URLBlocklist.",
   display: "There is no display to open a window on.",
   old: "The browser of this computer is too old.",
   busy: "Another program still uses the browser's profile folder.",

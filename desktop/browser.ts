@@ -48,6 +48,9 @@ const UNUSED_FEATURES = [
 
 const FLAGS = [
   "--remote-debugging-pipe",
+  // On Windows, an elevated browser and an Edge in a compatibility mode would start themselves anew, without the pipe.
+  "--do-not-de-elevate",
+  "--edge-skip-compat-layer-relaunch",
   "--no-first-run",
   "--no-default-browser-check",
   "--hide-crash-restore-bubble",
@@ -124,9 +127,12 @@ export async function startBrowser(options: BrowserOptions) {
   const connection = Connection(child.stdio[4] as Readable, child.stdio[3] as Writable);
 
   let complaints = "";
+  const forbidden = Promise.withResolvers<never>();
   child.stderr!.setEncoding("utf8").on("data", (text: string) => {
     // Only what is said at the start can explain why there is no window.
     if (complaints.length < 4000) complaints += text;
+    // A policy may come from the school's server, and stand nowhere on this computer.
+    if (complaints.includes("disallowed by the system admin")) forbidden.reject(new BrowserError("policy"));
   });
 
   const ended = new Promise<void>((resolve) => {
@@ -161,6 +167,7 @@ export async function startBrowser(options: BrowserOptions) {
     try {
       const { product } = await Promise.race([
         connection.browser.send("Browser.getVersion").catch(() => ended.then(() => Promise.reject(failure()))),
+        forbidden.promise,
         new Promise<never>((_, reject) => {
           late = setTimeout(() => reject(new BrowserError("silent")), START_MS);
         }),
@@ -182,6 +189,8 @@ export async function startBrowser(options: BrowserOptions) {
     ready,
     /** Settles once the browser's process has ended, for whatever reason. */
     ended,
+    /** Whether it has ended otherwise than by being closed. */
+    hasDied: () => Boolean(child.exitCode || child.signalCode),
     /** Until `done` settles, a page runs that cannot be trusted: a browser that stops answering meanwhile is killed. */
     watchUntil: (done: Promise<unknown>) => watchdog(Promise.race([done, ended])),
     /** Whether it was killed for that. */

@@ -1,6 +1,6 @@
 /** Finds a Chromium, Chrome or Edge that this machine has and that may be driven by another program. */
 import { execFileSync } from "node:child_process";
-import { accessSync, constants, readdirSync, readFileSync, statSync } from "node:fs";
+import { accessSync, constants, readdirSync, readFileSync, realpathSync, statSync } from "node:fs";
 import { homedir, userInfo } from "node:os";
 import { delimiter, join } from "node:path";
 import { BrowserError } from "./browser-error.ts";
@@ -64,7 +64,12 @@ function orElse<T>(value: T, work: () => T): T {
 }
 
 const ask = (program: string, args: string[]) =>
-  execFileSync(program, args, { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"], windowsHide: true });
+  execFileSync(program, args, {
+    encoding: "utf8",
+    stdio: ["ignore", "pipe", "ignore"],
+    windowsHide: true,
+    timeout: 5000,
+  });
 
 /** Questions for each place where an administrator may have forbidden it. They throw where nothing is set. */
 function forbiddances({ policies }: Candidate): (() => boolean)[] {
@@ -101,15 +106,32 @@ const isSnap = (path: string) =>
   path.startsWith("/snap/") ||
   orElse(false, () => statSync(path).size < 10_000 && readFileSync(path, "utf8").includes("/snap/bin/"));
 
-/** The path of the browser to use. `preferred` is a path that the user set; it must exist and is taken as it is. */
-export function findBrowser(preferred?: string, env = process.env): string {
+/**
+ * The browsers to try, in their order: each as its path, or as the reason why it may not be used. Policies are read only
+ * as far as it is asked. `preferred` is a path that the user set, and is taken as it is; `first` leads, if it is among them.
+ */
+export function* findBrowsers(preferred?: string, env = process.env, first?: string): Generator<string | BrowserError> {
   if (preferred) {
-    if (!isProgram(preferred)) throw new BrowserError("missing", preferred);
-    return preferred;
+    yield isProgram(preferred) ? preferred : new BrowserError("missing", preferred);
+    return;
   }
   const all = { win32: windowsCandidates, darwin: macCandidates }[process.platform as string] ?? linuxCandidates;
   const installed = all(env).filter(({ path }) => isProgram(path) && !isSnap(path));
-  const usable = installed.find((candidate) => !isForbidden(candidate));
-  if (usable) return usable.path;
-  throw new BrowserError(installed.length > 0 ? "policy" : "missing");
+  // One program may have several names, and fails under each alike.
+  const browsers = [...Map.groupBy(installed, ({ path }) => orElse(path, () => realpathSync(path))).values()].map(
+    ([name]) => name!,
+  );
+  if (browsers.length === 0) yield new BrowserError("missing");
+  browsers.sort((a, b) => Number(b.path === first) - Number(a.path === first));
+  for (const browser of browsers) yield isForbidden(browser) ? new BrowserError("policy") : browser.path;
+}
+
+/** The path of the first browser that may be used. */
+export function findBrowser(preferred?: string, env = process.env): string {
+  let refusal: BrowserError | undefined;
+  for (const found of findBrowsers(preferred, env)) {
+    if (typeof found === "string") return found;
+    refusal = found;
+  }
+  throw refusal;
 }

@@ -17,7 +17,7 @@ const ENDS_WITHIN_MS = 5000;
 const commandOf = (pid: string) =>
   process.platform === "linux"
     ? readFileSync(`/proc/${pid}/cmdline`, "utf8")
-    : execFileSync("ps", ["-ww", "-o", "args=", "-p", pid], { encoding: "utf8" });
+    : execFileSync("ps", ["-ww", "-o", "args=", "-p", pid], { encoding: "utf8", timeout: ENDS_WITHIN_MS });
 
 /** After the computer was started anew, another program may well have the number of the browser. */
 function isBrowserOf(profile: string, pid: string) {

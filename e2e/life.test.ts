@@ -62,7 +62,23 @@ test.skipIf(process.platform === "win32")("a browser that dies before its window
     createReadStream(null, { fd: 3 }).on("data", (text) => text.includes("setAutoAttach") && process.exit());`;
   writeFileSync(browser, `#!${process.execPath}\n${code}`, { mode: 0o755 });
   const failure = await run(...program(join(root, "dead"), { LESSORA_BROWSER: browser })).catch((error) => error);
-  expect(failure).toMatchObject({ code: 1, stderr: expect.stringContaining("(mã BrowserError)") });
+  expect(failure).toMatchObject({ code: 1, stderr: expect.stringContaining("tắt ngay khi vừa mở") });
+});
+
+test.skipIf(process.platform === "win32")("a browser that keeps its window to itself is not waited for", async () => {
+  const browser = join(root, "forbidden-browser");
+  // As one answers under the policy that forbids its developer tools.
+  const code = `const { createReadStream, writeSync } = require("node:fs");
+    const result = { product: "Chrome/999", targetInfos: [{ type: "page", targetId: "1" }] };
+    createReadStream(null, { fd: 3, encoding: "utf8" }).on("data", (text) => {
+      for (const { id, method } of text.split("\\0").filter(Boolean).map((one) => JSON.parse(one))) {
+        const answer = method === "Target.attachToTarget" ? { error: { message: "Not allowed" } } : { result };
+        writeSync(4, JSON.stringify({ id, ...answer }) + "\\0");
+      }
+    });`;
+  writeFileSync(browser, `#!${process.execPath}\n${code}`, { mode: 0o755 });
+  const failure = await run(...program(join(root, "forbidden"), { LESSORA_BROWSER: browser })).catch((error) => error);
+  expect(failure).toMatchObject({ code: 1, stderr: expect.stringContaining("DeveloperToolsAvailability") });
 });
 
 test("a store of a newer release is left alone, and the teacher reads why", async () => {

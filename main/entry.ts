@@ -5,11 +5,14 @@
 import { mkdirSync } from "node:fs";
 import { enableCompileCache } from "node:module";
 import { join } from "node:path";
-import type { AppWindow } from "#desktop/app-window.ts";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { AppWindow, WindowOptions } from "#desktop/app-window.ts";
 import type { Browser } from "#desktop/browser.ts";
 import type { BorrowedBackend } from "./start-app.ts";
 
 const PAGE = "https://app.lessora.invalid/index.html";
+/** How long a start may go on after the process was told to end. */
+const LET_START_MS = 3000;
 
 interface StartOptions {
   userData: string;
@@ -31,13 +34,14 @@ export async function start({ userData, headless, backend }: StartOptions) {
 
   let browser: Browser | undefined;
   try {
-    const { findBrowser } = await import("#desktop/find-browser.ts");
+    const { BrowserChoice } = await import("#desktop/browser-choice.ts");
     const { startBrowser } = await import("#desktop/browser.ts");
-    const program = { executable: findBrowser(process.env.LESSORA_BROWSER), language: "vi" };
+    const profile = join(userData, "browser");
+    const choice = BrowserChoice(profile, process.env.LESSORA_BROWSER);
+    const program = () => ({ executable: choice.executable(), language: "vi" });
     const app = "data:text/html,<title>Lessora</title>";
-    const startVisible = async () =>
-      (browser = await startBrowser({ ...program, profile: join(userData, "browser"), headless, app }));
-    const visible = await startVisible();
+    const startVisible = async () => (browser = await startBrowser({ ...program(), profile, headless, app }));
+    let visible = await startVisible();
 
     const { startApp } = await import("./start-app.ts");
     const { isPackaged } = await import("./host/build-settings.ts");
@@ -55,24 +59,30 @@ export async function start({ userData, headless, backend }: StartOptions) {
     const { showInFolder } = await import("#desktop/os/show-in-folder.ts");
 
     let window: AppWindow;
-    const hidden = HiddenWindows({ ...program, profile: join(userData, "hidden-browser") });
+    async function openInAnyBrowser(options: WindowOptions) {
+      try {
+        window = await openLastingWindow(visible, startVisible, options);
+      } catch (error) {
+        choice.giveWay(error);
+        visible = await startVisible();
+        return openInAnyBrowser(options);
+      }
+      choice.keep();
+      return window;
+    }
+    // Made with the first of them: by then it is known which browser serves.
+    let hidden: ReturnType<typeof HiddenWindows> | undefined;
     const running = await startApp(
       {
         encryption: OsEncryption(
           isPackaged ? { service: "Lessora", account: "secrets" } : { keyFile: join(userData, "key") },
         ),
-        openWindow: async (options) => {
-          const development = !isPackaged;
-          window = await openLastingWindow(visible, startVisible, {
-            ...options,
-            page: PAGE,
-            schemes: ["lx-deck"],
-            preload: bridge,
-            development,
-          });
-          return window;
+        openWindow: (options) =>
+          openInAnyBrowser({ ...options, page: PAGE, schemes: ["lx-deck"], preload: bridge, development: !isPackaged }),
+        openHiddenWindow(size) {
+          hidden ??= HiddenWindows({ ...program(), profile: join(userData, "hidden-browser") });
+          return hidden.open(size);
         },
-        openHiddenWindow: hidden.open,
         files: serveFolder(builtPage("renderer"), [["content-security-policy", interfacePolicy]]),
         copyText: (text) => copyText(window.page, text),
         showOpenDialog,
@@ -84,7 +94,7 @@ export async function start({ userData, headless, backend }: StartOptions) {
       { userData, account, backend },
     );
     onSecondStart = running.onSecondStart;
-    const ended = running.ended.then(hidden.close).then(instance.release);
+    const ended = running.ended.then(() => hidden?.close()).then(instance.release);
     const quit = () => {
       running.quit();
       return ended;
@@ -107,12 +117,14 @@ export async function main(options: StartOptions) {
     reportOnConsole("unexpected failure", error);
     reportDiagnostic({ area: "process", step: "uncaught", error });
   });
-  // A signal that comes during the start is obeyed once that is done.
   const told = new Promise((resolve) => {
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, resolve);
   });
   try {
-    const app = await Promise.race([start(options), fault.promise]);
+    const starting = Promise.race([start(options), fault.promise]);
+    // A signal that comes during the start is obeyed once that is done, or without it: the store is whole at any moment.
+    const cutOff = told.then(() => sleep(LET_START_MS));
+    const app = await Promise.race([starting, cutOff]);
     if (app) {
       told.then(app.quit);
       await app.ended;

@@ -15,7 +15,7 @@ test.each([
   [new TypeError("của cô Lan"), "(mã TypeError)"],
   ["của cô Lan", "(mã Error)"],
   [new BrowserError("old", "Chrome/99"), "Cập nhật Chrome"],
-  [new BrowserError("silent"), "(mã BrowserError)"],
+  [new BrowserError("silent"), "không trả lời"],
 ])("%o is worded for the teacher", (error, words) => {
   expect(startupFailureText(error)).toContain(words);
 });

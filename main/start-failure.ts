@@ -40,7 +40,14 @@ const BROWSER_TEXTS: Record<string, string> = {
     "Máy này chưa có Chrome, Edge hay Chromium để mở cửa sổ Lessora. Cài một trong các trình duyệt đó rồi mở lại app.",
   old: "Trình duyệt trên máy này quá cũ để mở cửa sổ Lessora. Cập nhật Chrome, Edge hoặc Chromium rồi mở lại app.",
   policy:
-    "Quản trị viên máy này không cho ứng dụng khác dùng trình duyệt (chính sách RemoteDebuggingAllowed). Nhờ quản trị viên cho phép rồi mở lại app.",
+    "Quản trị viên máy này không cho ứng dụng khác dùng trình duyệt (chính sách RemoteDebuggingAllowed hoặc DeveloperToolsAvailability). Nhờ quản trị viên cho phép rồi mở lại app.",
+  blocked:
+    "Quản trị viên máy này chặn trình duyệt mở trang của Lessora (chính sách URLBlocklist). Nhờ quản trị viên cho phép các địa chỉ có đuôi .invalid rồi mở lại app.",
+  silent:
+    "Trình duyệt trên máy này không trả lời nên Lessora chưa mở được cửa sổ. Khởi động lại máy rồi mở lại app; nếu lỗi lặp lại, nhờ quản trị viên kiểm tra Chrome hoặc Edge.",
+  ended:
+    "Trình duyệt trên máy này tắt ngay khi vừa mở nên Lessora chưa mở được cửa sổ. Cài lại Chrome hoặc Edge, hoặc nhờ quản trị viên kiểm tra phần mềm diệt virus, rồi mở lại app.",
+  display: "Không có màn hình để mở cửa sổ Lessora. Đăng nhập vào giao diện đồ hoạ của máy rồi mở lại app.",
   busy: "Cửa sổ Lessora lần trước chưa đóng hẳn. Chờ ít phút rồi mở lại app.",
 };
 
