@@ -13,7 +13,7 @@ const verified = (checked: number, proposals: Proposal[], lyDo = "Sai") =>
 test.each<[string, number, Proposal[], string]>([
   ["the same texts again", 3, [{ i: 1, dapAn: 2, deBai: "Tính $1 + 1$. " }], "verified"],
   ["another answer", 3, [{ i: 1, dapAn: 3 }], "verified q1:changed"],
-  ["the same answer under another letter", 3, [{ i: 1, dapAn: 1, phuongAn: ["HAI", "a", "b", "c"] }], "verified"],
+  ["the same answer under another letter", 3, [{ i: 1, dapAn: 1, phuongAn: ["Hai ", "a", "b", "c"] }], "verified"],
   ["one question too few", 2, [], "count q2:unverified"],
   ["two too few", 1, [{ i: 2, dapAn: 1 }], "count q1:unverified q2:changed q3:unverified"],
   ["a question that is not there", 3, [{ i: 4, dapAn: 1 }], "dropped q2:unverified"],
@@ -33,6 +33,23 @@ test.each<[string, number, Proposal[], string]>([
   expect([verify.reason ?? verify.state, ...flags.map((flag) => `${flag.questionId}:${flag.detail}`)].join(" ")).toBe(
     expected,
   );
+});
+
+test.each([
+  ["Aa × aa", "AA × aa", 2],
+  ["sữa", "sửa", 2],
+  ["CO", "Co", 2],
+  ["1 ∈ A", "1 ∉ A", 2],
+  ["if x:\n  a()\n  b()", "if x:\n  a()\nb()", 2],
+  ["sữa  bò", "sữa bò".normalize("NFD"), 1],
+])("the key is moved from %j to %j", (first, second, dapAn) => {
+  const question = choice("q1", { phuongAn: [first, second, "c", "d"], dapAn: 1 });
+  const { questions, changes } = applyVerifyChanges([question], {
+    checked: 1,
+    changes: [{ i: 1, lyDo: "Sai", dapAn: 2 }],
+  });
+  expect(questions).toMatchObject([{ dapAn }]);
+  expect(changes.map(({ answer }) => answer)).toEqual(dapAn === 2 ? [true] : []);
 });
 
 test("a second round keeps what the first one changed", () => {

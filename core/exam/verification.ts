@@ -3,7 +3,7 @@
  * changes the bank, and which questions the teacher must look at afterwards.
  */
 import { sameData } from "../artifact/fingerprint.ts";
-import { foldAccents, normalizeWithin } from "../base/plain-text.ts";
+import { normalizeWithin } from "../base/plain-text.ts";
 import { SUBJECT_NAMES } from "../base/subjects.ts";
 import { cleanGuide, cleanOptions, cleanStem } from "./bank.ts";
 import { needsVerification } from "./matrix.ts";
@@ -93,12 +93,15 @@ const wording = (question: ExamQuestion) => [
   question.loai === "tn" ? question.phuongAn : question.huongDanCham,
 ];
 
-/** An answer is its text, not its letter: the same option in another place is the same answer. */
+/**
+ * An answer is its text, not its letter: the same option in another place is the same answer. A capital or a mark is
+ * often all that tells two options apart ("Aa" and "AA", "sữa" and "sửa"), and so is the indentation of a line of code.
+ */
 const answerText = (question: ExamQuestion) =>
   question.loai === "tn" && question.dapAn
-    ? foldAccents(question.phuongAn[question.dapAn - 1]!)
-        .replace(/\s+/g, " ")
+    ? question.phuongAn[question.dapAn - 1]!.normalize("NFC")
         .trim()
+        .replace(/\s+/g, (blanks) => /\n +$/.exec(blanks)?.[0] ?? " ")
     : "";
 
 export const verifyStateOf = ({ changes, partial, unsettled }: VerifiedBank): VerificationRecord =>
