@@ -2,7 +2,7 @@
 import "./question-figure.css";
 import { memo } from "react";
 import type { Figure, TableFigure } from "#core/artifact/figure.ts";
-import { renderFigure } from "#core/artifact/figures/render.ts";
+import { describeFigure, renderFigure } from "#core/artifact/figures/render.ts";
 import { svgDataUrl } from "#render/markup.ts";
 import { inPlace } from "../kit/in-place.tsx";
 import { textMathView } from "./math.tsx";
@@ -35,7 +35,13 @@ function picture(figure: Exclude<Figure, TableFigure>) {
   const drawn = renderFigure(figure);
   return (
     drawn && (
-      <img className="lx-ex-fig-img" alt={figure.moTa} width={drawn.w} height={drawn.h} src={svgDataUrl(drawn.svg)} />
+      <img
+        className="lx-ex-fig-img"
+        alt={figure.moTa || describeFigure(figure)}
+        width={drawn.w}
+        height={drawn.h}
+        src={svgDataUrl(drawn.svg)}
+      />
     )
   );
 }

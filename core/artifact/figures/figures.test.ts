@@ -70,3 +70,32 @@ test("a table is cut, padded and given back its backslashes", () => {
   });
   expect(normalizeFigure(graph({ trucX: " " }))).toEqual(graph());
 });
+
+const WAVE = { kieu: "do_thi", x: [0, 4], y: [-4, 4] };
+const f = "3*sin(pi*x)";
+const LINE = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 90 90"><line x2="9"/></svg>';
+
+test.each([
+  [
+    { ...WAVE, ham: [{ f }] },
+    { ...WAVE, ham: [{ f, nhan: "" }], diem: [] },
+  ],
+  [
+    { ...WAVE, ham: [{ f, nhan: null }], diem: null, trucX: null, trucY: "x (cm)", moTa: null },
+    { ...WAVE, ham: [{ f, nhan: "" }], diem: [], trucY: "x (cm)" },
+  ],
+  [
+    { ...WAVE, ham: [{ f, nhan: 1 }], diem: [{ x: 1, y: 0 }] },
+    { ...WAVE, ham: [{ f, nhan: "1" }], diem: [{ x: 1, y: 0, nhan: "" }] },
+  ],
+  [
+    { kieu: "bang", dong: [[null, 0, -40]] },
+    { kieu: "bang", dong: [["", "0", "-40"]] },
+  ],
+  [
+    { kieu: "svg", svg: LINE },
+    { kieu: "svg", svg: LINE },
+  ],
+])("figure %# gets what it left out as empty", (raw, stored) => {
+  expect(normalizeFigure(raw)).toEqual({ ...stored, moTa: "" });
+});

@@ -1,9 +1,11 @@
 /**
  * Turns what the AI wrote as a figure into one that can be stored and drawn. A figure that is only too long is
- * shortened; one that cannot be drawn is refused, and whatever it illustrates goes on without it.
+ * shortened, and what it leaves out because it would be empty is filled in; one that cannot be drawn is refused, and
+ * whatever it illustrates goes on without it.
  */
 import { range } from "../../base/lists.ts";
 import { hasControlChars, normalizeWithin, truncateText } from "../../base/plain-text.ts";
+import { isRecord } from "../../base/values.ts";
 import { type DrawingFigure, FIGURE_LIMITS, Figure, type GraphFigure, type TableFigure } from "../figure.ts";
 import { renderFigure } from "./render.ts";
 import { sanitizeSvg } from "./sanitize-svg.ts";
@@ -45,37 +47,53 @@ function cleanGraph({ trucX = "", trucY = "", ...graph }: GraphFigure): GraphFig
   };
 }
 
-/** Shortens a value of the expected shape, and leaves any other for the schema to refuse. */
+/** Shortens a value of the expected shape, gives an absent one its empty form, and leaves any other to the schema. */
 type Cap = (value: unknown) => unknown;
 
 const textCap =
   (max: number): Cap =>
-  (value) =>
-    typeof value === "string" ? truncateText(value, max) : value;
+  (value) => {
+    const text = typeof value === "number" ? String(value) : (value ?? "");
+    return typeof text === "string" ? truncateText(text, max) : text;
+  };
 
 const listCap =
   (max: number, itemCap: Cap): Cap =>
   (value) =>
-    Array.isArray(value) ? value.slice(0, max).map(itemCap) : value;
+    Array.isArray(value) ? value.slice(0, max).map(itemCap) : (value ?? []);
 
 const recordCap =
   (caps: Record<string, Cap>): Cap =>
-  (value) => {
-    if (typeof value !== "object" || value === null || Array.isArray(value)) return value;
-    const capped: Record<string, unknown> = { ...value };
-    for (const [key, cap] of Object.entries(caps)) if (key in capped) capped[key] = cap(capped[key]);
-    return capped;
-  };
+  (value) =>
+    isRecord(value)
+      ? { ...value, ...Object.fromEntries(Object.entries(caps).map(([key, cap]) => [key, cap(value[key])])) }
+      : value;
+
+const descriptionCap = textCap(FIGURE_LIMITS.description);
 
 /** Formulas and drawings are never cut: half of one would show something else. */
-const capFigure = recordCap({
-  moTa: textCap(FIGURE_LIMITS.description),
-  dong: listCap(FIGURE_LIMITS.rows, listCap(FIGURE_LIMITS.columns, textCap(FIGURE_LIMITS.cell))),
-  ham: listCap(FIGURE_LIMITS.functions, recordCap({ nhan: textCap(FIGURE_LIMITS.functionLabel) })),
-  diem: listCap(FIGURE_LIMITS.points, recordCap({ nhan: textCap(FIGURE_LIMITS.pointLabel) })),
-  trucX: textCap(FIGURE_LIMITS.axisName),
-  trucY: textCap(FIGURE_LIMITS.axisName),
-});
+const CAPS = new Map<unknown, Record<string, Cap>>([
+  [
+    "bang",
+    {
+      moTa: descriptionCap,
+      dong: listCap(FIGURE_LIMITS.rows, listCap(FIGURE_LIMITS.columns, textCap(FIGURE_LIMITS.cell))),
+    },
+  ],
+  [
+    "do_thi",
+    {
+      moTa: descriptionCap,
+      ham: listCap(FIGURE_LIMITS.functions, recordCap({ nhan: textCap(FIGURE_LIMITS.functionLabel) })),
+      diem: listCap(FIGURE_LIMITS.points, recordCap({ nhan: textCap(FIGURE_LIMITS.pointLabel) })),
+      trucX: textCap(FIGURE_LIMITS.axisName),
+      trucY: textCap(FIGURE_LIMITS.axisName),
+    },
+  ],
+  ["svg", { moTa: descriptionCap }],
+]);
+
+const capFigure: Cap = (raw) => (isRecord(raw) ? recordCap(CAPS.get(raw.kieu) ?? {})(raw) : raw);
 
 /** A model that forgets to double a backslash in JSON sends "\frac" as a form feed and "rac". This undoes it. */
 export const restoreMathEscapes = (text: string) =>
