@@ -4,9 +4,11 @@
  *
  * An outline (core/standards/outlines/<subject>/<grade>.md) names the grade ("#"), its chapters ("##") and topics
  * ("###"); under a topic stands the spread of questions over the four levels, then one learning outcome a line ("-").
+ * The spreads are weights: the package scales those of a chapter to one test.
  */
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { sum } from "#core/base/lists.ts";
 import { CURRICULUM_PACKAGE_CODE, SUBJECT_NAMES, SUBJECTS, type Subject, subjectName } from "#core/base/subjects.ts";
 import {
   type CurriculumManifest,
@@ -14,12 +16,13 @@ import {
   curriculumChecksum,
   outcomeCode,
   type PackagedChapter,
+  type PackagedTopic,
   type SubjectFile,
   topicKey,
 } from "#core/exam/curriculum.ts";
 import { hashers } from "#main/exam/standards-pack.ts";
 
-const VERSION = "2026.2";
+const VERSION = "2026.3";
 const SOURCE = "Tóm tắt Chương trình giáo dục phổ thông 2018 do Lessora biên soạn";
 
 const standards = join(import.meta.dirname, "../core/standards");
@@ -67,6 +70,41 @@ export function readOutline(text: string, subject: Subject, grade: number): Pack
   return chapters;
 }
 
+/** The questions of a test on one chapter. */
+const chapterQuestions = (grade: number) => (grade <= 5 ? 10 : 20);
+
+/** Whole shares of `total` in the proportions of the weights, by Sainte-Laguë's method; none is below `least`. */
+function apportion(total: number, weights: number[], least: number) {
+  const shares = weights.map(() => least);
+  while (sum(shares) < total) {
+    const claims = weights.map((weight, at) => weight / (2 * shares[at]! + 1));
+    shares[claims.indexOf(Math.max(...claims))]! += 1;
+  }
+  return shares;
+}
+
+/** Topics and levels both keep their proportions, and every topic a question. */
+function scaleHints(chapter: PackagedChapter, grade: number): PackagedChapter {
+  const weights = chapter.topics.map(({ hint }) => hint);
+  const topicRoom = apportion(chapterQuestions(grade), weights.map(sum), 1);
+  const levelWeights = [0, 1, 2, 3].map((level) => sum(weights.map((hint) => hint[level]!)));
+  const levelRoom = apportion(sum(topicRoom), levelWeights, 0);
+
+  const topics = chapter.topics.map((topic): PackagedTopic => ({ ...topic, hint: [0, 0, 0, 0] }));
+  // The rare levels choose first, while the topics that suit them still have room.
+  for (const level of [3, 2, 1, 0]) {
+    const owed = weights.map((hint, at) => (topicRoom[at]! * hint[level]!) / (sum(hint.slice(0, level + 1)) || 1));
+    for (let left = levelRoom[level]!; left > 0; left -= 1) {
+      const claims = owed.map((claim, at) => (topicRoom[at]! > 0 ? claim : Number.NEGATIVE_INFINITY));
+      const at = claims.indexOf(Math.max(...claims));
+      owed[at]! -= 1;
+      topicRoom[at]! -= 1;
+      topics[at]!.hint[level]! += 1;
+    }
+  }
+  return { ...chapter, topics };
+}
+
 /** The package's files by their path within it. */
 export function buildPackage(): Map<string, string> {
   const texts = new Map<string, string>();
@@ -76,7 +114,7 @@ export function buildPackage(): Map<string, string> {
       .sort((a, b) => a - b)
       .map((grade) => {
         const outline = readFileSync(join(outlines, code, `${grade}.md`), "utf8");
-        return { grade, chapters: readOutline(outline, code, grade) };
+        return { grade, chapters: readOutline(outline, code, grade).map((chapter) => scaleHints(chapter, grade)) };
       });
     const file: SubjectFile = { format: 1, code, name: SUBJECT_NAMES[code], grades };
     texts.set(`subjects/${code}.json`, `${JSON.stringify(file, null, 1)}\n`);

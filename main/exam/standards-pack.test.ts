@@ -1,6 +1,7 @@
 import { cpSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { sum } from "#core/base/lists.ts";
 import { chaptersOf } from "#core/exam/curriculum.ts";
 import { testFolder } from "#data/testing/store.ts";
 import { testCore } from "../testing/core.ts";
@@ -30,6 +31,18 @@ test("the curriculum that ships is whole; a damaged one is told, recorded, and o
   });
   const recorded = core.store.db().prepare("SELECT code, version, status, files_checked FROM standards_pack").all();
   expect(recorded).toEqual([{ code: "gdpt2018", version: stamp?.version, status: "broken", files_checked: 13 }]);
+});
+
+test("the counts that a chapter suggests make one test, with a question on every topic", () => {
+  const { subjects } = StandardsPack({ core: testCore({ clock }), root: shipped }).get();
+  const grades = [...subjects.values()].flatMap((subject) => subject.grades);
+  const unfit = grades.flatMap(({ grade, chapters }) =>
+    chapters.filter(({ topics }) => {
+      const counts = topics.map(({ hint }) => sum(hint));
+      return counts.includes(0) || sum(counts) !== Math.max(grade <= 5 ? 10 : 20, topics.length);
+    }),
+  );
+  expect([grades.length > 0, unfit.map(({ name }) => name)]).toEqual([true, []]);
 });
 
 test("a package reads nothing outside its folder", () => {
