@@ -1,7 +1,10 @@
 import { expect, test } from "vitest";
 import { range } from "../base/lists.ts";
 import type { SubjectFile } from "../exam/curriculum.ts";
+import { matrixTotals } from "../exam/matrix.ts";
 import { examSetupFromPrefill } from "../exam/prefill.ts";
+import { type ExamPrefill, ExamSetup } from "../exam/setup.ts";
+import { examSetupProblems } from "../exam/setup-rules.ts";
 import { TeachSetup } from "../teach/setup.ts";
 import { customLessonScope } from "../teach/setup-rules.ts";
 import { normalizeExamPrefill, normalizeTeachPrefill, teachPrefillFields } from "./prefill-card.ts";
@@ -30,6 +33,24 @@ test("a prefill fills what fits: chapters up to the first without room, essays b
   expect(filled).toEqual(["mon", "lop", "chuong", "loaiDe", "hinhThuc"]);
 });
 
+test.each<[Partial<ExamPrefill>, string, number[]]>([
+  [{ loaiDe: "kt15" }, "kt15", [5, 3, 2, 0]],
+  [{ thoiGian: 15 }, "kt15", [5, 3, 2, 0]],
+  [{}, "kt45", [8, 6, 4, 2]],
+  [{ loaiDe: "giua_ky", thoiGian: 90, hinhThuc: "tn_tl", soBaiTuLuan: 20 }, "giua_ky", [8, 6, 4, 2]],
+  [{ loaiDe: "cuoi_ky" }, "cuoi_ky", [8, 11, 6, 3]],
+  [{ thoiGian: 90 }, "kt45", [8, 11, 6, 3]],
+])("a card for %o gets its preset, over all its chapters", (wish, loaiDe, levels) => {
+  for (const topics of [1, 4, 20]) {
+    const grades = [{ grade: 10, chapters: [chapter(1, "Mệnh đề", topics), chapter(2, "Hàm số", topics)] }];
+    const { setup } = examSetupFromPrefill({ ...grade, chuong: [1, 2], ...wish }, { ...toan, grades }, "");
+    const totals = matrixTotals(setup.matrix);
+    expect([setup.loaiDe, totals.levels, examSetupProblems(ExamSetup.parse(setup))]).toEqual([loaiDe, levels, []]);
+    expect(Math.max(...totals.rows) - Math.min(...totals.rows)).toBeLessThan(2);
+    expect(matrixTotals(setup.matrix.slice(topics)).total).toBe(totals.total / 2);
+  }
+});
+
 test("an exam card keeps the chapters that exist, by their printed number", () => {
   const card = { ...head, kind: "exam" as const, chapters: ["Bịa"] };
   const checked = (prefill: object) => normalizeExamPrefill({ ...card, prefill: { ...grade, ...prefill } }, subjects);
@@ -49,6 +70,39 @@ test("a lesson card has a scope only when chapter and topic exist", () => {
   expect(found).toMatchObject({ scope: { chuong: 2, chuDe: 2 }, names: { chuDe: "Bài 2" } });
   expect(teachPrefillFields(found)).toEqual(["mon", "lop", "chuong", "chuDe"]);
   expect(checked({ chuong: 3, chuDe: 21 })).toEqual({ ...head, kind: "lesson", prefill: { ...grade, chuong: 3 } });
+});
+
+test.each([
+  [{ chuDeTen: "quang hop" }, { chuong: 2, chuDe: 2 }],
+  [
+    { chuDeTen: "hô hấp", chuDe: 2 },
+    { chuong: 2, chuDe: 1 },
+  ],
+  [
+    { chuDeTen: "Quang hợp", chuong: 9 },
+    { chuong: 2, chuDe: 2 },
+  ],
+  [
+    { chuDeTen: "Quang hợp", chuong: 1 },
+    { chuong: 1, chuDe: 2 },
+  ],
+  [{ chuDeTen: "từ" }, { chuong: 2, chuDe: 3 }],
+  [{ tenBai: "Quang hợp" }, { chuong: 2, chuDe: 2 }],
+  [{ tenBai: "Quang" }, undefined],
+  [{ chuDe: 1 }, undefined],
+])("the topic of a lesson card for %o", (wish, scope) => {
+  const named = (index: number, names: string[]) => {
+    const { topics, ...rest } = chapter(index, `Phần ${index}`, names.length);
+    return { ...rest, topics: topics.map((topic, place) => ({ ...topic, name: names[place]! })) };
+  };
+  const chapters = [
+    named(1, ["Nguyên tử", "Vai trò của quang hợp"]),
+    named(2, ["Hô hấp tế bào", "Quang hợp", "Từ trường"]),
+  ];
+  const subjects = new Map([[toan.code, { ...toan, grades: [{ grade: 10, chapters }] }]]);
+  expect(normalizeTeachPrefill({ ...head, kind: "lesson", prefill: { ...grade, ...wish } }, subjects)!.scope).toEqual(
+    scope,
+  );
 });
 
 test("a lesson in the teacher's words gets a name that its setup takes", () => {

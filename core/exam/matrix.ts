@@ -66,11 +66,31 @@ export const matrixPresets = [
 ] as const;
 export type MatrixPresetId = (typeof matrixPresets)[number]["id"];
 
+function presetCounts(id: MatrixPresetId) {
+  const { total, pct } = matrixPresets.find((preset) => preset.id === id)!;
+  return pct.map((percent) => divideRounded(total * percent, 100));
+}
+
 /** Replaces every count; where a level's questions do not divide evenly, the first rows take one more. */
 export function applyMatrixPreset(matrix: Matrix, id: MatrixPresetId): MatrixRow[] {
-  const { total, pct } = matrixPresets.find((preset) => preset.id === id)!;
-  const columns = pct.map((percent) => fairSplit(divideRounded(total * percent, 100), matrix.length));
+  const columns = presetCounts(id).map((count) => fairSplit(count, matrix.length));
   return matrix.map((row, place) => ({ ...row, cau: byLevel((level) => columns[level - 1]![place]!) }));
+}
+
+/**
+ * For a matrix that nobody reads before it is generated: the preset's questions are dealt out in turn, so that no topic
+ * has two while another has none. The chapters take turns too, for there may be more topics than questions.
+ */
+export function dealMatrixPreset(matrix: Matrix, id: MatrixPresetId): MatrixRow[] {
+  const chapters = [...Map.groupBy(matrix, ({ chuong }) => chuong).values()];
+  const turns = range(matrix.length).flatMap((place) => chapters.flatMap((rows) => rows[place] ?? []));
+  const dealt = presetCounts(id)
+    .flatMap((count, place) => range(count).map(() => MUC_DO_LEVELS[place]!))
+    .map((mucDo, turn) => ({ mucDo, row: turns[turn % turns.length] }));
+  return matrix.map((row) => ({
+    ...row,
+    cau: byLevel((level) => dealt.filter((question) => question.row === row && question.mucDo === level).length),
+  }));
 }
 
 /** The first key for a free topic that no row has. */

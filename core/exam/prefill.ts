@@ -2,7 +2,7 @@
 import { foldAccents } from "../base/plain-text.ts";
 import type { Subject } from "../base/subjects.ts";
 import { chaptersOf, type PackagedChapter, type SubjectFile } from "./curriculum.ts";
-import { matrixTotals } from "./matrix.ts";
+import { dealMatrixPreset, type MatrixPresetId, matrixTotals } from "./matrix.ts";
 import { type ExamPrefill, type ExamSetup, MAX_MATRIX_ROWS, type MatrixRow, prefillFields } from "./setup.ts";
 import { changeExamForm, defaultExamSetup } from "./setup-rules.ts";
 
@@ -41,11 +41,22 @@ export function examSetupFromCurriculum(choice: {
   return setup;
 }
 
-/** The first one whose name holds the fragment, whatever the accents. */
-export const findByName = <Named extends { name: string }>(list: readonly Named[], fragment: string | undefined) =>
-  fragment === undefined
-    ? undefined
-    : list.find(({ name }) => foldAccents(name).includes(foldAccents(fragment.trim())));
+/** Accents count before they are ignored: "Từ" is no part of "Nguyên tử". */
+const SPELLINGS = [(text: string) => text.normalize("NFC").toLowerCase(), foldAccents];
+
+const findSpelled =
+  (fits: (name: string, wanted: string) => boolean) =>
+  <Named extends { name: string }>(list: readonly Named[], wanted: string | undefined) =>
+    wanted === undefined
+      ? undefined
+      : SPELLINGS.flatMap((spell) => list.filter(({ name }) => fits(spell(name), spell(wanted.trim()))))[0];
+
+export const findByWholeName = findSpelled((name, wanted) => name === wanted);
+const findByPart = findSpelled((name, wanted) => name.includes(wanted));
+
+/** The one that is called so, else the first whose name holds the fragment. */
+export const findByName: typeof findByPart = (list, fragment) =>
+  findByWholeName(list, fragment) ?? findByPart(list, fragment);
 
 /** The indexes of the chapters that a teacher means. "Chapter 3" is the one called so; only where none is, the third. */
 export function pickChapters(
@@ -61,17 +72,26 @@ export function pickChapters(
   return chapters.filter((_, place) => chuong.includes(numbers[place]!)).map(({ index }) => index);
 }
 
+/** The kind of test decides how many questions it has; where none is named, its length. */
+function presetOf({ loaiDe, thoiGian = 45 }: ExamPrefill): MatrixPresetId {
+  if (loaiDe) return loaiDe === "kt45" ? "giua_ky" : loaiDe;
+  return thoiGian === 15 ? "kt15" : thoiGian === 45 ? "giua_ky" : "cuoi_ky";
+}
+
 /** `filled` names the fields that took their value from the prefill. */
 export function examSetupFromPrefill(prefill: ExamPrefill, subject: SubjectFile | undefined, truong: string) {
   const { mon, lop, loaiDe, thoiGian, hinhThuc, soMaDe } = prefill;
   const chapters = pickChapters(gradeChapters(subject, prefill), prefill);
   const base = changeExamForm(examSetupFromCurriculum({ subject, mon, lop, chapters, truong }), { hinhThuc });
+  const matrix = dealMatrixPreset(base.matrix, presetOf(prefill));
 
   const essays = prefill.soBaiTuLuan ?? 0;
-  const essaysFit = hinhThuc === "tn_tl" && essays >= 1 && essays < matrixTotals(base.matrix).total;
+  const essaysFit = hinhThuc === "tn_tl" && essays >= 1 && essays < matrixTotals(matrix).total;
   const setup: ExamSetup = {
     ...base,
-    loaiDe: loaiDe ?? base.loaiDe,
+    matrix,
+    // The usual kind would print "45 phút" above a test of 15 minutes.
+    loaiDe: loaiDe ?? (thoiGian === 15 ? "kt15" : base.loaiDe),
     thoiGian: thoiGian ?? (loaiDe && DURATION_OF_TYPE[loaiDe]) ?? base.thoiGian,
     soBaiTuLuan: essaysFit ? essays : base.soBaiTuLuan,
     soMaDe: soMaDe ?? base.soMaDe,

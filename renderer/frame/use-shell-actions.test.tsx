@@ -102,6 +102,14 @@ test.each<[string, Partial<DialogProps>, Parameters<DialogProps["onCreated"]>[0]
   await waitFor(() => expect(location.hash).toBe(hash));
 });
 
+test("a card without a topic hands its chapter to the dialog", async () => {
+  const { actions, dialogShown } = openActions();
+  const prefill = { mon: "toan", lop: 10, chuong: 2 } as const;
+  await act(() => actions.prefillTeach({ ...card, prefill, scope: undefined, names: undefined }));
+  await waitFor(() => expect(dialogShown()).toBe(true));
+  expect((dialog.props as DialogProps).prefill?.named).toEqual({ chuong: 2 });
+});
+
 test("the note of a new work is cut between characters", async () => {
   const { actions, dialogShown } = openActions();
   await act(async () => {

@@ -36,11 +36,20 @@ export function useShellActions() {
     },
     async prefillTeach(card, asked) {
       const { kind, scope } = card;
-      const { mon, lop, tenBai, quiz } = card.prefill;
+      const { mon, lop, chuong, chuongTen, tenBai, quiz } = card.prefill;
       const prefilled = teachPrefillFields(card);
       const ghiChu = cleanWishText(asked);
       if (kind === "bundle" || !scope) {
-        const prefill = { kind, mon, lop, ...scope, tenBai, quiz, prefilled, ghiChu };
+        const prefill = {
+          kind,
+          mon,
+          lop,
+          ...(scope ?? { named: { chuong, chuongTen } }),
+          tenBai,
+          quiz,
+          prefilled,
+          ghiChu,
+        };
         setNewTeach({ projectId: null, prefill, startNow: true });
         return true;
       }

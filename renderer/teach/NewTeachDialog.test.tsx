@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { TeachBrief } from "#core/teach/brief-skill.ts";
 import { installFakeBridge, refusal } from "../testing/fake-bridge.ts";
 import { fakeLesson } from "../testing/fake-teach.ts";
-import { NewTeachDialog } from "./NewTeachDialog.tsx";
+import { NewTeachDialog, type NewTeachPrefill } from "./NewTeachDialog.tsx";
 
 afterEach(cleanup);
 
@@ -16,7 +16,7 @@ const field = (name: string) => screen.findByRole<HTMLInputElement>("textbox", {
 const choose = async (name: string, value: string) =>
   userEvent.selectOptions(await screen.findByRole("combobox", { name }), value);
 
-function open() {
+function open(prefill?: NewTeachPrefill) {
   const bridge = installFakeBridge({
     listExamSubjects: () => ({
       subjects: [
@@ -38,7 +38,7 @@ function open() {
     createTeach: () => created,
   });
   const onCreated = vi.fn();
-  render(<NewTeachDialog projectId={null} onCreated={onCreated} onCancel={() => {}} />);
+  render(<NewTeachDialog projectId={null} prefill={prefill} onCreated={onCreated} onCancel={() => {}} />);
   return { bridge, onCreated };
 }
 
@@ -59,6 +59,16 @@ test("names follow the topic until the teacher types one, and another subject be
     { kind: "lesson", projectId: null, projectName: "11A", scope, prefilled: [] },
   ]);
 });
+
+test.each([{ chuong: 2 }, { chuongTen: "chuong 2" }])(
+  "a card for %o opens on that chapter of its subject",
+  async (named) => {
+    open({ mon: "vatly", lop: 11, named });
+    expect((await field("Tên bài dạy")).value).toBe("vatly 2");
+    await choose("Môn", "hoahoc");
+    await screen.findByRole("option", { name: "hoahoc 1" });
+  },
+);
 
 test("what the AI had to guess is shown first; only a changed sentence is read again", async () => {
   const { bridge } = open();

@@ -1,6 +1,7 @@
 /** Creates a lesson plan, a deck or both, from a topic of the curriculum or from a sentence of the teacher. */
 import "./NewTeachDialog.css";
 import { useId, useState } from "react";
+import type { NamedChapter } from "#core/assistant/prefill-card.ts";
 import type { TeachKind } from "#core/teach/kinds.ts";
 import type { TeachPrefill, TeachPrefillField } from "#core/teach/setup.ts";
 import { QuickStartJob } from "../assistant/cards/QuickStartJob.tsx";
@@ -21,6 +22,8 @@ import { WishBriefFields } from "./create/WishBriefFields.tsx";
 
 export type NewTeachPrefill = Partial<TeachPrefill> & {
   kind?: NewTeachKind;
+  /** The chapter of a card that has no topic. */
+  named?: NamedChapter;
   /** The fields that the assistant filled. */
   prefilled?: TeachPrefillField[];
   ghiChu?: string;

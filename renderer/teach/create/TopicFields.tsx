@@ -29,7 +29,7 @@ export function TopicFields({
   const { wish, lop, mon, chapter, topic, error } = choice;
   if (error) return <Banner tone="error">{errorMessage(error.code, error)}</Banner>;
   if (lop === undefined) return choice.loading && <Loading />;
-  const firstTopic = { chuong: undefined, chuDe: undefined };
+  const firstTopic = { named: undefined, chuong: undefined, chuDe: undefined };
   const isNameWrong = !choice.isProjectNameValid && (choice.scope !== null || choice.wished.projectName !== undefined);
   return (
     <>

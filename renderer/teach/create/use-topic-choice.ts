@@ -1,14 +1,21 @@
 /** The choice of a project and of a topic of the curriculum: what the teacher has not chosen follows from what they have. */
 import { useState } from "react";
+import { type NamedChapter, namedChapter } from "#core/assistant/prefill-card.ts";
 import { isBlank, truncateText } from "#core/base/plain-text.ts";
-import { SUBJECT_NAMES } from "#core/base/subjects.ts";
+import { subjectName } from "#core/base/subjects.ts";
 import { ProjectName } from "#core/base/text.ts";
 import { type PackScope, TEN_BAI_MAX } from "#core/teach/setup.ts";
 import { teachSetupTitle } from "#core/teach/setup-rules.ts";
 import { offeredGrades, subjectForGrade, subjectsOfGrade, usualGrade } from "../../screens/exam/subject-choice.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 
-type Wished = Partial<PackScope> & { project?: string; projectName?: string; tenBai?: string; ghiChu?: string };
+type Wished = Partial<PackScope> & {
+  named?: NamedChapter;
+  project?: string;
+  projectName?: string;
+  tenBai?: string;
+  ghiChu?: string;
+};
 
 export function useTopicChoice(projectId: string | null, first: Wished) {
   const [wished, setWished] = useState(first);
@@ -26,7 +33,8 @@ export function useTopicChoice(projectId: string | null, first: Wished) {
     { domains: [], skip: !hasChapters },
   );
   const chapters = (!curriculum.error && curriculum.data?.chapters) || [];
-  const chapter = chapters.find(({ index }) => index === wished.chuong) ?? chapters[0];
+  const chapter =
+    chapters.find(({ index }) => index === wished.chuong) ?? namedChapter(chapters, wished.named ?? {}) ?? chapters[0];
   const topic = chapter?.topics.find(({ index }) => index === wished.chuDe) ?? chapter?.topics[0];
   const scope = mon && lop && chapter && topic && { mon, lop, chuong: chapter.index, chuDe: topic.index };
 
@@ -46,7 +54,7 @@ export function useTopicChoice(projectId: string | null, first: Wished) {
     lop,
     subjects: lop === undefined ? [] : subjectsOfGrade(subjects, lop),
     mon,
-    subjectText: mon && `${SUBJECT_NAMES[mon]} ${lop}`,
+    subjectText: mon && lop ? `${subjectName(mon, lop)} ${lop}` : undefined,
     chapters,
     chapter,
     topic,
