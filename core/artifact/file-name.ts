@@ -1,10 +1,10 @@
 /** The names that the save dialog proposes for exported files. */
 import { slugify } from "../base/plain-text.ts";
-import { SUBJECT_NAMES, type Subject } from "../base/subjects.ts";
+import { type Subject, subjectName } from "../base/subjects.ts";
 import { toVietnamDate } from "../base/values.ts";
 
 export type FileNameFacts = { mon: Subject; lop: number; at: Date; ext: string };
 
 /** As in de-vat-ly-lop10-20250105.pdf. */
 export const exportFileName = (prefix: string, { mon, lop, at, ext }: FileNameFacts) =>
-  `${prefix}-${slugify(SUBJECT_NAMES[mon])}-lop${lop}-${toVietnamDate(at).replaceAll("-", "")}.${ext}`;
+  `${prefix}-${slugify(subjectName(mon, lop))}-lop${lop}-${toVietnamDate(at).replaceAll("-", "")}.${ext}`;

@@ -19,6 +19,7 @@ export const SUBJECTS = [
 export const Subject = z.enum(SUBJECTS);
 export type Subject = z.infer<typeof Subject>;
 
+/** Whatever is for one grade says `subjectName`. */
 export const SUBJECT_NAMES: Record<Subject, string> = {
   toan: "Toán",
   vatly: "Vật lý",
@@ -36,8 +37,8 @@ export const SUBJECT_NAMES: Record<Subject, string> = {
 };
 
 /** A subject's name as the given grade calls it. */
-export const subjectName = (subject: Subject, grade?: number) =>
-  subject === "nguvan" && grade !== undefined && grade <= 5 ? "Tiếng Việt" : SUBJECT_NAMES[subject];
+export const subjectName = (subject: Subject, grade: number) =>
+  subject === "nguvan" && grade <= 5 ? "Tiếng Việt" : SUBJECT_NAMES[subject];
 
 /** Cognitive level. Every tuple of four counts is indexed by it, in this order. */
 export const MucDo = z.literal([1, 2, 3, 4]);

@@ -1,7 +1,7 @@
 /** Cuts a setup into requests that are small enough for one call of the AI each. */
 import type { ModelTier } from "../ai/skills.ts";
 import { sum } from "../base/lists.ts";
-import { SUBJECT_NAMES, type Subject } from "../base/subjects.ts";
+import { type Subject, subjectName } from "../base/subjects.ts";
 import { essayPlan, type Matrix, needsVerification } from "./matrix.ts";
 import type { ExamSetup, MatrixRow } from "./setup.ts";
 import type { ExamItemsInput } from "./skills.ts";
@@ -32,7 +32,7 @@ export function splitExamParts(setup: ExamSetup): ExamPart[] {
     const rowKeys = rows.map(({ key }) => key);
     const input: ExamItemsInput = {
       mon,
-      monTen: SUBJECT_NAMES[mon],
+      monTen: subjectName(mon, lop),
       lop,
       chuong: setup.chuong.map(({ name }) => name),
       hinhThuc,

@@ -1,6 +1,6 @@
 /** What an exam is called: in lists, on its paper, as a project and as a file. */
 import { exportFileName, type FileNameFacts } from "../artifact/file-name.ts";
-import { SUBJECT_NAMES, type Subject, subjectName } from "../base/subjects.ts";
+import { type Subject, subjectName } from "../base/subjects.ts";
 import type { ExamExportDocument } from "./export.ts";
 import type { ExamSetup, ExamType } from "./setup.ts";
 
@@ -30,7 +30,7 @@ const FILE_PREFIXES: Record<ExamExportDocument, string> = {
 export const isTermExam = (type: ExamType) => type === "giua_ky" || type === "cuoi_ky";
 
 export const examShortTitle = ({ loaiDe, mon, lop }: ExamSetup) =>
-  `${examTypeLabels[loaiDe]} · ${SUBJECT_NAMES[mon]} ${lop}`;
+  `${examTypeLabels[loaiDe]} · ${subjectName(mon, lop)} ${lop}`;
 
 export function examPaperTitle({ loaiDe, header: { hocKy } }: ExamSetup) {
   const title = PAPER_TITLES[loaiDe];

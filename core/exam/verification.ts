@@ -4,7 +4,7 @@
  */
 import { sameData } from "../artifact/fingerprint.ts";
 import { normalizeWithin } from "../base/plain-text.ts";
-import { SUBJECT_NAMES } from "../base/subjects.ts";
+import { subjectName } from "../base/subjects.ts";
 import { cleanGuide, cleanOptions, cleanStem } from "./bank.ts";
 import { needsVerification } from "./matrix.ts";
 import { type ExamModel, MAX_CHANGE_REASON, type VerificationChange, type VerificationRecord } from "./model.ts";
@@ -21,7 +21,7 @@ export function buildVerifyInput({ mon, lop, matrix }: ExamSetup, questions: rea
   if (incomplete) throw new Error(`buildVerifyInput: ${incomplete.id} has no valid answer`);
   return {
     mon,
-    monTen: SUBJECT_NAMES[mon],
+    monTen: subjectName(mon, lop),
     lop,
     rows: matrix
       .filter(({ key }) => questions.some(({ row }) => row === key))

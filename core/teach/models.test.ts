@@ -140,7 +140,7 @@ test("setups", () => {
   expect(TeachSetup.safeParse({ ...setup, chuDe: free }).success).toBe(false);
   expect(DeckSetup.safeParse({ ...setup, quiz: [0, 1, 1, 0], mauId: null }).success).toBe(true);
   expect(TeachPrefill.safeParse({ mon: "toan", lop: 10, tenBai: "  " }).success).toBe(false);
-  expect(lessonSubjectName({ ...setup, mon: "nguvan", lop: 3 })).toBe("Ngữ văn");
+  expect(lessonSubjectName({ ...setup, mon: "nguvan", lop: 3 })).toBe("Tiếng Việt");
   expect(lessonSubjectName({ ...setup, mon: "nguvan", lop: 3, monTen: "Tiếng Việt" })).toBe("Tiếng Việt");
 });
 

@@ -2,7 +2,7 @@
 import { exportFileName, type FileNameFacts } from "../artifact/file-name.ts";
 import { sum } from "../base/lists.ts";
 import { firstCodePoints, foldAccents, isBlank, truncateText } from "../base/plain-text.ts";
-import { SUBJECT_NAMES } from "../base/subjects.ts";
+import { SUBJECT_NAMES, subjectName } from "../base/subjects.ts";
 import { type SubjectFile, topicKey } from "../exam/curriculum.ts";
 import { gradeChapters } from "../exam/prefill.ts";
 import { headerSchool } from "../exam/setup-rules.ts";
@@ -41,6 +41,7 @@ const newLessonFields = (topic: string, { tenBai, truong }: NewLesson) => ({
 export function customLessonScope({ scope, ...lesson }: NewLesson & { scope: CustomScope }): TeachSetup {
   const topic = scope.chuDe.trim();
   const monTen = scope.monTen?.trim();
+  const usualNames = [SUBJECT_NAMES[scope.mon], subjectName(scope.mon, scope.lop)].map(foldAccents);
   return {
     mon: scope.mon,
     lop: scope.lop,
@@ -48,7 +49,7 @@ export function customLessonScope({ scope, ...lesson }: NewLesson & { scope: Cus
     chuDe: { index: 1, key: topicKey(1, 1), name: topic, yccd: [] },
     ...newLessonFields(topic, lesson),
     tuyBien: true,
-    ...(monTen && foldAccents(monTen) !== foldAccents(SUBJECT_NAMES[scope.mon]) && { monTen }),
+    ...(monTen && !usualNames.includes(foldAccents(monTen)) && { monTen }),
   };
 }
 

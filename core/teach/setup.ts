@@ -4,7 +4,7 @@
  * from it.
  */
 import { z } from "zod";
-import { SUBJECT_NAMES, Subject, YCCD_CODE_PATTERN } from "../base/subjects.ts";
+import { Subject, subjectName, YCCD_CODE_PATTERN } from "../base/subjects.ts";
 import { TrimmedText, Utf16Text } from "../base/utf16-text.ts";
 import { Uuid } from "../base/values.ts";
 import { ChapterIndex, Grade, HeaderField, MAX_NOTE_LENGTH } from "../exam/setup.ts";
@@ -91,7 +91,7 @@ export const DeckSetup = z.strictObject({
 export type DeckSetup = z.infer<typeof DeckSetup>;
 
 export const lessonSubjectName = (setup: Pick<TeachSetup, "mon" | "monTen" | "lop">) =>
-  setup.monTen ?? SUBJECT_NAMES[setup.mon];
+  setup.monTen ?? subjectName(setup.mon, setup.lop);
 
 /** The setup fields that the assistant may fill in; an artifact's model lists those that it did. */
 export const TEACH_PREFILL_FIELDS = ["mon", "lop", "chuong", "chuDe", "tenBai", "quiz"] as const;

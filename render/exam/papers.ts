@@ -6,7 +6,7 @@ import { splitTextMath } from "#core/artifact/math-spans.ts";
 import type { PrintBlock, PrintDocument, PrintInline } from "#core/artifact/print-document.ts";
 import { range, sum } from "#core/base/lists.ts";
 import { dashToComma } from "#core/base/plain-text.ts";
-import { MUC_DO_NAMES, SUBJECT_NAMES } from "#core/base/subjects.ts";
+import { MUC_DO_NAMES, subjectName } from "#core/base/subjects.ts";
 import { codePointLength } from "#core/base/text.ts";
 import type { ExamModel } from "#core/exam/model.ts";
 import { type ExamQuestion, essayQuestions } from "#core/exam/questions.ts";
@@ -31,7 +31,7 @@ function paperHeader({ setup }: ExamModel, ...lastLines: PrintInline[]) {
   const exam = [
     ...[strong(examPaperTitle(setup)), br],
     ...(namHoc ? [`NĂM HỌC ${namHoc}`, br] : ["NĂM HỌC ", dots(16), br]),
-    ...["Môn: ", strong(SUBJECT_NAMES[setup.mon]), " · Lớp ", strong(String(setup.lop)), br],
+    ...["Môn: ", strong(subjectName(setup.mon, setup.lop)), " · Lớp ", strong(String(setup.lop)), br],
     `Thời gian làm bài: ${setup.thoiGian} phút, không kể thời gian phát đề`,
     ...lastLines,
   ];

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { type PrintBlock, type PrintClass, PrintDocument } from "#core/artifact/print-document.ts";
 import { range, sum } from "#core/base/lists.ts";
+import { examExportFileName, examShortTitle } from "#core/exam/titles.ts";
 import { choice, essay, withEssays } from "#core/testing/exam.ts";
 import { inlineText } from "../nodes.ts";
 import { examModel, fullExam } from "../testing/exam.ts";
@@ -93,3 +94,13 @@ test.each([
     documentsFor(examDocuments(examModel(choices(1), layout), shuffled(2)), wanted)?.map(({ kind }) => kind),
   ).toEqual(kinds),
 );
+
+test.each([
+  [5, "Tiếng Việt", "de-tieng-viet-lop5-20260315.pdf"],
+  [6, "Ngữ văn", "de-ngu-van-lop6-20260315.pdf"],
+])("grade %i calls its subject %s on the paper, in the title and in the file's name", (lop, name, file) => {
+  const model = examModel(choices(1), 2, { mon: "nguvan", lop });
+  expect(JSON.stringify(examDocuments(model).codes[0])).toContain(name);
+  expect(examShortTitle(model.setup)).toContain(`${name} ${lop}`);
+  expect(examExportFileName({ ...model.setup, at: new Date("2026-03-15"), ext: "pdf" })).toBe(file);
+});

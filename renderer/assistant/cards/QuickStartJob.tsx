@@ -1,6 +1,6 @@
 /** Begins the AI work on a document that was just created. What cannot begin at once is left to the document's setup. */
 import { useEffect, useEffectEvent, useState } from "react";
-import { SUBJECT_NAMES } from "#core/base/subjects.ts";
+import { subjectName } from "#core/base/subjects.ts";
 import { examSetupProblems } from "#core/exam/setup-rules.ts";
 import { lessonSubjectName } from "#core/teach/setup.ts";
 import { teachSetupProblems } from "#core/teach/setup-rules.ts";
@@ -21,7 +21,7 @@ async function loadExamStart({ artifactId }: QuickStartRequest): Promise<StartFa
   const reply = await callCommand("getExam", { artifactId });
   if (!reply.ok || examSetupProblems(reply.data.model.setup).length > 0) return null;
   const { artifact, version, model } = reply.data;
-  const subject = `${SUBJECT_NAMES[model.setup.mon]} ${model.setup.lop}`;
+  const subject = `${subjectName(model.setup.mon, model.setup.lop)} ${model.setup.lop}`;
   return { versionId: version.id, revision: version.revision, name: artifact.title, subject };
 }
 

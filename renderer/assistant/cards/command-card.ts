@@ -1,7 +1,7 @@
 /** What an action card says, and where it is offered. */
 import type { ActionCard } from "#core/assistant/action-card.ts";
 import type { ExamPrefillCard, TeachPrefillCard } from "#core/assistant/prefill-card.ts";
-import { SUBJECT_NAMES } from "#core/base/subjects.ts";
+import { subjectName } from "#core/base/subjects.ts";
 import { prefillLabels } from "../../texts/assistant-texts.ts";
 import { cardCommandLabels, levelLabels, screenLabels } from "../../texts/labels.ts";
 import type { ScreenContext } from "../store.ts";
@@ -20,7 +20,7 @@ export const cardButtonLabel = (card: RunnableCard) => (card.command === "open_s
 export function cardMeta(card: RunnableCard) {
   if (card.command === "open_screen") return screenLabels[card.target];
   if (card.command === "create_project") return `${levelLabels[card.level]} · ${card.name}`;
-  const subject = `${SUBJECT_NAMES[card.prefill.mon]} ${card.prefill.lop}`;
+  const subject = `${subjectName(card.prefill.mon, card.prefill.lop)} ${card.prefill.lop}`;
   return [subject, ...(card.kind === "exam" ? examParts(card) : teachParts(card))].filter(Boolean).join(" · ");
 }
 

@@ -1,6 +1,6 @@
 /** The editor of one exam: its bar, its job, and one of the three steps from the matrix to the file. */
 import { type ReactNode, useState } from "react";
-import { SUBJECT_NAMES } from "#core/base/subjects.ts";
+import { subjectName } from "#core/base/subjects.ts";
 import type { ExamView } from "#core/exam/view.ts";
 import { useNoteJob, usePublishScreenContext } from "../../assistant/store.ts";
 import { VersionPill } from "../../document/checks.tsx";
@@ -203,7 +203,7 @@ function ExamEditor({
         <ExamEstimateDialog
           {...request}
           artifactId={artifact.id}
-          subject={`${SUBJECT_NAMES[model.setup.mon]} ${model.setup.lop}`}
+          subject={`${subjectName(model.setup.mon, model.setup.lop)} ${model.setup.lop}`}
           onStarted={(jobId) => started(jobId, request)}
           onCancel={() => setRequest(null)}
         />

@@ -3,7 +3,7 @@
 import type { Figure } from "#core/artifact/figure.ts";
 import { describeFigure } from "#core/artifact/figures/render.ts";
 import type { ContextFact } from "#core/assistant/context.ts";
-import { MUC_DO_LEVELS, MUC_DO_NAMES, MUC_DO_SHORT, SUBJECT_NAMES } from "#core/base/subjects.ts";
+import { MUC_DO_LEVELS, MUC_DO_NAMES, MUC_DO_SHORT, subjectName } from "#core/base/subjects.ts";
 import { matrixTotals } from "#core/exam/matrix.ts";
 import type { ExamModel, VerificationRecord, VerifyState } from "#core/exam/model.ts";
 import { formatPoints } from "#core/exam/points.ts";
@@ -56,7 +56,7 @@ function setupFacts(setup: ExamSetup) {
   return [
     examFact(
       "exam.setup",
-      `${examTypeLabels[loaiDe]} môn ${SUBJECT_NAMES[mon]} lớp ${lop}, ${thoiGian} phút, hình thức ${examFormLabels[hinhThuc]}${essays}, thang ${thangDiem}, ${points}.`,
+      `${examTypeLabels[loaiDe]} môn ${subjectName(mon, lop)} lớp ${lop}, ${thoiGian} phút, hình thức ${examFormLabels[hinhThuc]}${essays}, thang ${thangDiem}, ${points}.`,
     ),
     examFact(
       "exam.chapters",
