@@ -3,11 +3,13 @@ import { SIGN_OUT_PHRASE } from "#core/app/commands.ts";
 
 export const appMessages = {
   rateLimited: (seconds: number) => `Đang có nhiều yêu cầu cùng lúc. App tự thử lại sau ${seconds} giây.`,
+  tooBusy: (seconds: number) => `Đang có nhiều yêu cầu cùng lúc. Thầy cô chờ khoảng ${seconds} giây rồi thử lại.`,
   budgetExceeded:
     "Đơn vị đã dùng hết ngân sách AI tháng này. Tác vụ AI tạm dừng tới ngày 1 tháng sau hoặc khi ngân sách được nâng.",
   aiDisabled: "Tính năng AI đang tạm tắt. Các chức năng khác vẫn hoạt động.",
   aiOverloaded: (seconds: number) =>
     `Nhà cung cấp AI đang quá tải. App tự thử lại sau ${seconds} giây. Lượt này chưa bị tính tiền.`,
+  stillOverloaded: (seconds: number) => `Nhà cung cấp AI đang quá tải. Thầy cô chờ khoảng ${seconds} giây rồi thử lại.`,
   aiRefused: "Mô hình từ chối yêu cầu này. Kiểm tra nội dung đầu vào rồi thử lại.",
   aiLimit: "Hệ thống AI đang chạm hạn mức của nhà cung cấp. Velmora đang xử lý. Thử lại sau.",
   invalidInput: (fieldName: string) => `Dữ liệu chưa hợp lệ ở trường ${fieldName}. Sửa rồi thử lại.`,
@@ -16,6 +18,8 @@ export const appMessages = {
   inFlight: (seconds: number) =>
     `Đang có nhiều lời gọi AI cùng lúc cho đơn vị. App tự chạy tiếp sau ${seconds} giây, hạn mức không bị trừ.`,
   serverUnreachable: "Không kết nối được máy chủ. Kiểm tra mạng rồi thử lại.",
+  brokenOff: "Kết nối bị ngắt giữa chừng nên việc này chưa xong. Kiểm tra mạng rồi thử lại.",
+  jobBrokenOff: "Tác vụ chưa xong vì mất kết nối hoặc app bị đóng khi tác vụ đang chạy. Thầy cô thử lại.",
   signOutConfirm: ({ duAn, hienVat, goi, tep }: { duAn: number; hienVat: number; goi: number; tep: number }) =>
     `Đăng xuất sẽ xoá toàn bộ kho trên máy này: ${duAn} dự án, ${hienVat} hiện vật, ${goi} gói, ${tep} tệp kết xuất. Sao lưu trước nếu cần. Gõ ${SIGN_OUT_PHRASE} để xác nhận.`,
   deleteProjectConfirm: ({ ten, hienVat }: { ten: string; hienVat: number }) =>

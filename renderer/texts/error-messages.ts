@@ -12,13 +12,16 @@ import { teachTexts } from "./teach-texts.ts";
 
 type ErrorDetails = Pick<ErrorReply, "params" | "retryAfter">;
 
-/** Exams, lesson plans and decks share three codes, which read as an exam's here. */
+/**
+ * An error has ended its work, so none of these promises another try. Exams, lesson plans and decks share three codes,
+ * which read as an exam's here.
+ */
 const errorMessages: Record<IpcErrorCode, (details: ErrorDetails) => string> = {
-  RATE_LIMITED: ({ retryAfter }) => appMessages.rateLimited(retryAfter ?? 60),
-  IN_FLIGHT_LIMIT: ({ retryAfter }) => appMessages.inFlight(retryAfter ?? 15),
+  RATE_LIMITED: ({ retryAfter }) => appMessages.tooBusy(retryAfter ?? 60),
+  IN_FLIGHT_LIMIT: ({ retryAfter }) => appMessages.tooBusy(retryAfter ?? 15),
   BUDGET_EXCEEDED: () => appMessages.budgetExceeded,
   AI_DISABLED: () => appMessages.aiDisabled,
-  AI_OVERLOADED: ({ retryAfter }) => appMessages.aiOverloaded(retryAfter ?? 30),
+  AI_OVERLOADED: ({ retryAfter }) => appMessages.stillOverloaded(retryAfter ?? 30),
   AI_UPSTREAM_ERROR: () => appTexts.aiUpstream,
   AI_REFUSED: () => appMessages.aiRefused,
   AI_LIMIT_REACHED: () => appMessages.aiLimit,
@@ -31,7 +34,7 @@ const errorMessages: Record<IpcErrorCode, (details: ErrorDetails) => string> = {
   BRIDGE_FAILED: () => appTexts.bridgeFailed,
   IPC_MISMATCH: () => appTexts.appError,
   CONNECTION_FAILED: () => appMessages.serverUnreachable,
-  CONNECTION_LOST: () => appTexts.connectionLost,
+  CONNECTION_LOST: () => appMessages.brokenOff,
   ENCRYPTION_UNAVAILABLE: () => appTexts.appError,
   PROJECT_NOT_FOUND: () => appTexts.projectGone,
   PROJECT_ARCHIVED: () => appTexts.archivedReadOnly,

@@ -18,12 +18,13 @@ export const examMessages = {
     `Sau 3 lần sinh, ngân hàng câu vẫn lệch ma trận ở ${cells} ô: ${list}. Sửa ma trận hoặc bấm Thử lại. Chi phí 3 lần sinh nằm trong chi tiết tác vụ.`,
   anchors: (count: number, labels: string) =>
     `${count} câu chưa neo đúng YCCĐ của chủ đề: ${labels}. Sửa neo hoặc xác nhận cảnh báo.`,
-  unverified: (reason: string) =>
-    `Chưa kiểm chứng được đáp án: ${reason}. Đề giữ bản gốc. Bấm Kiểm chứng lại, hoặc kiểm từng câu trước khi duyệt.`,
+  unverified: (reason: string) => `Chưa kiểm chứng được đáp án: ${reason}. Đề giữ bản gốc.`,
   verified: (count: number, labels: string) =>
     `Đã kiểm chứng đáp án. Giám khảo độc lập đổi ${count} câu: ${labels}. Xem lại trước khi duyệt.`,
   partlyVerified: (reason: string, count: number) =>
-    `Giám khảo độc lập chưa kiểm hết đề: ${reason}. Đã áp dụng ${count} thay đổi hợp lệ. Bấm Kiểm chứng lại, hoặc kiểm từng câu trước khi duyệt.`,
+    `Giám khảo độc lập chưa kiểm hết đề: ${reason}. Đã áp dụng ${count} thay đổi hợp lệ.`,
+  verifyAgain: "Bấm Kiểm chứng lại, hoặc kiểm từng câu trước khi duyệt.",
+  readAnswers: "Thầy cô đọc lại các câu và đáp án trước khi dùng đề.",
   answersToCheck: (count: number) => `${count} câu cần kiểm đáp án.`,
   stampMissing: (pack: string) => `Phiên bản thiếu thông tin của gói ${pack}. Sinh lại đề khi gói trên máy hợp lệ.`,
   gateBroken: (code: string) =>

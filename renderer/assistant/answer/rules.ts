@@ -38,13 +38,13 @@ export function thinkingPhases(ask: Ask | undefined) {
   return ask?.documents ? phrases.toSpliced(1, 0, documentsPhrase) : phrases;
 }
 
-export const storedErrorText = (code: string | null) => errorMessage(knownErrorCode(code ?? ""));
+export const storedErrorText = (code: string | null) =>
+  code === "CONNECTION_LOST" ? appTexts.connectionLost : errorMessage(knownErrorCode(code ?? ""));
 
 /** How an answer ended, unless it ended well. Only the live call knows that it was cut or refused. */
 export function answerFooterLine(message: MessageView, live: LiveCall | null, blocks: readonly MessageBlock[]) {
   const { stopped, errorCode, usage } = message;
   if (stopped) return appMessages.stopped;
-  if (errorCode === "CONNECTION_LOST") return appTexts.connectionLost;
   if (errorCode === "AI_UPSTREAM_ERROR" && hasContentBlocks(blocks)) return appTexts.upstreamMidStream;
   if (errorCode !== null) return storedErrorText(errorCode);
   if (usage === null) return null;

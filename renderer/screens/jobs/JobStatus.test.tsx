@@ -95,6 +95,12 @@ test.each<[string, Partial<JobView>, VerificationRecord | null, RegExp]>([
     /^Có lỗi trong app.*Thử lại$/,
   ],
   [
+    "lost its connection",
+    { status: "error", issue: { kind: "error", code: "CONNECTION_LOST" } },
+    null,
+    /^Tác vụ chưa xong vì mất kết nối.*Thử lại$/,
+  ],
+  [
     "missed the matrix",
     { status: "error", issue: { kind: "cells", cells: [{ row: "f1", mucDo: 3, need: 2, have: 1 }] } },
     null,
@@ -111,4 +117,15 @@ test.each<[string, Partial<JobView>, VerificationRecord | null, RegExp]>([
     <ExamJobStatus exam={fakeExam(model, { job: fakeJob([], job) })} compact onRetry={() => {}} onVerify={() => {}} />,
   );
   expect(container.textContent).toMatch(text);
+});
+
+test.each<VerificationRecord>([
+  { state: "failed", reason: "call_failed", changes: [] },
+  { state: "partial", reason: "count", changes: [] },
+])("a check that ended as $state names no button in an exam too easy to be checked again", (verify) => {
+  const model = { setup: examSetup({ matrix: matrixOf([1, 0, 0, 0]) }), questions: [choice("q1")], verify };
+  const exam = fakeExam(model, { job: fakeJob([], { status: "done" }) });
+  const { container } = render(<ExamJobStatus exam={exam} onRetry={() => {}} onVerify={() => {}} />);
+  expect(container.textContent).toMatch(/\. Thầy cô đọc lại các câu và đáp án trước khi dùng đề\.$/);
+  expect(container.textContent).not.toMatch(/Kiểm chứng lại|kiểm từng câu/);
 });

@@ -94,7 +94,7 @@ export function ExamJobStatus({
         {examJobIssueText(exam)}
       </Banner>
     );
-  const notice = verificationNotice(model);
+  const notice = verificationNotice(exam);
   return (
     notice && (
       <Banner tone={notice.tone} action={reverify}>

@@ -8,7 +8,7 @@ import { truncateText } from "#core/base/plain-text.ts";
 import { MUC_DO_NAMES } from "#core/base/subjects.ts";
 import { ACTIVE_JOB_STATUSES, type JobStatus } from "#core/base/vocabularies.ts";
 import { needsVerification } from "#core/exam/matrix.ts";
-import type { ExamModel, VerifyState } from "#core/exam/model.ts";
+import type { VerifyState } from "#core/exam/model.ts";
 import type { ExamView } from "#core/exam/view.ts";
 import type { TeachKind } from "#core/teach/kinds.ts";
 import type { DeckView, LessonView, TeachJobView } from "#core/teach/view.ts";
@@ -46,6 +46,7 @@ export function examJobIssueText({ job, model }: Pick<ExamView, "job" | "model">
   if (!issue) return "";
   if (issue.kind === "error") {
     const code = knownErrorCode(issue.code);
+    if (code === "CONNECTION_LOST") return appMessages.jobBrokenOff;
     return code === "CONTRACT_MISMATCH" ? appTexts.jobFormat : errorMessage(code);
   }
   const cells = issue.cells.map(({ row, mucDo, need, have }) => {
@@ -67,7 +68,8 @@ export function canReverify({ model, readOnly, version, project, export: { reaso
 }
 
 /** How the check of the answers ended; null when there is nothing to tell. */
-export function verificationNotice(model: ExamModel) {
+export function verificationNotice(exam: ExamView) {
+  const { model } = exam;
   if (!model.verify) return null;
   const { state, reason, changes } = model.verify;
   if (state === "verified" && changes.length > 0) {
@@ -77,7 +79,8 @@ export function verificationNotice(model: ExamModel) {
   if (reason === null || !reverifyStates.includes(state)) return null;
   const why = verifyFailureText(reason);
   const text = state === "partial" ? examMessages.partlyVerified(why, changes.length) : examMessages.unverified(why);
-  return { tone: "warning", text } as const;
+  const advice = canReverify(exam) ? examMessages.verifyAgain : examMessages.readAnswers;
+  return { tone: "warning", text: `${text} ${advice}` } as const;
 }
 
 export function teachJobStatusText(kind: TeachKind, job: JobView) {
@@ -98,6 +101,7 @@ export const failedPass = ({ failedSkill }: TeachJobView) => failedSkill && slid
 
 export function teachJobErrorText(job: TeachJobView) {
   const code = job.issue?.kind === "error" ? knownErrorCode(job.issue.code) : "INTERNAL_ERROR";
+  if (code === "CONNECTION_LOST") return appMessages.jobBrokenOff;
   if (code !== "CONTRACT_MISMATCH") return teachErrorText(code);
   const pass = failedPass(job);
   if (pass) return teachCheckTexts.passFailed(pass);
