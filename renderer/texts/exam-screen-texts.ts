@@ -42,6 +42,8 @@ export const examScreenTexts = {
   confirmAnswer: (label: string) => `Xác nhận đáp án ${label}`,
   acked: (time: string) => `Đã xác nhận lúc ${time}`,
   essayPointsTitle: "Điểm tự luận",
+  essayPointsGuide:
+    "Hướng dẫn chấm không tự đổi theo. Sau khi đổi điểm của một bài, thầy cô bấm Sửa ở bài đó và chia lại điểm các ý cho khớp.",
   essayPointsSum: (sum: string, total: string) => `Tổng ${sum} trên ${total} điểm của phần tự luận.`,
   noQuestions: "Chưa có câu hỏi. Lập ma trận ở bước Thiết lập rồi bấm Sinh câu hỏi.",
   mathError: "Công thức chưa đọc được",

@@ -67,6 +67,7 @@ export function EssayPointsDialog({
       <p className="lx-essay-points__sum" data-valid={isValid} role="status">
         {examScreenTexts.essayPointsSum(formatPoints(given), formatPoints(model.setup.diemTL))}
       </p>
+      <p className="ui-field__hint">{examScreenTexts.essayPointsGuide}</p>
       {error && <Banner tone="error">{error}</Banner>}
     </Dialog>
   );
