@@ -3,13 +3,13 @@ import { SIGN_OUT_PHRASE } from "#core/app/commands.ts";
 
 export const appMessages = {
   rateLimited: (seconds: number) => `Đang có nhiều yêu cầu cùng lúc. App tự thử lại sau ${seconds} giây.`,
-  tooBusy: (seconds: number) => `Đang có nhiều yêu cầu cùng lúc. Thầy cô chờ khoảng ${seconds} giây rồi thử lại.`,
+  tooBusy: (seconds: number) => `Đang có nhiều yêu cầu cùng lúc. Thầy cô thử lại sau ${seconds} giây.`,
   budgetExceeded:
     "Đơn vị đã dùng hết ngân sách AI tháng này. Tác vụ AI tạm dừng tới ngày 1 tháng sau hoặc khi ngân sách được nâng.",
   aiDisabled: "Tính năng AI đang tạm tắt. Các chức năng khác vẫn hoạt động.",
   aiOverloaded: (seconds: number) =>
     `Nhà cung cấp AI đang quá tải. App tự thử lại sau ${seconds} giây. Lượt này chưa bị tính tiền.`,
-  stillOverloaded: (seconds: number) => `Nhà cung cấp AI đang quá tải. Thầy cô chờ khoảng ${seconds} giây rồi thử lại.`,
+  stillOverloaded: (seconds: number) => `Nhà cung cấp AI đang quá tải. Thầy cô thử lại sau ${seconds} giây.`,
   aiRefused: "Mô hình từ chối yêu cầu này. Kiểm tra nội dung đầu vào rồi thử lại.",
   aiLimit: "Hệ thống AI đang chạm hạn mức của nhà cung cấp. Velmora đang xử lý. Thử lại sau.",
   invalidInput: (fieldName: string) => `Dữ liệu chưa hợp lệ ở trường ${fieldName}. Sửa rồi thử lại.`,

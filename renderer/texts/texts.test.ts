@@ -14,10 +14,10 @@ test("the catalogues are complete", () => {
 });
 
 test.each<[IpcErrorCode, Omit<ErrorReply, "ok" | "code">, string]>([
-  ["RATE_LIMITED", {}, "Đang có nhiều yêu cầu cùng lúc. Thầy cô chờ khoảng 60 giây rồi thử lại."],
-  ["RATE_LIMITED", { retryAfter: 45 }, "Đang có nhiều yêu cầu cùng lúc. Thầy cô chờ khoảng 45 giây rồi thử lại."],
-  ["IN_FLIGHT_LIMIT", {}, "Đang có nhiều yêu cầu cùng lúc. Thầy cô chờ khoảng 15 giây rồi thử lại."],
-  ["AI_OVERLOADED", {}, "Nhà cung cấp AI đang quá tải. Thầy cô chờ khoảng 30 giây rồi thử lại."],
+  ["RATE_LIMITED", {}, "Đang có nhiều yêu cầu cùng lúc. Thầy cô thử lại sau 60 giây."],
+  ["RATE_LIMITED", { retryAfter: 45 }, "Đang có nhiều yêu cầu cùng lúc. Thầy cô thử lại sau 45 giây."],
+  ["IN_FLIGHT_LIMIT", {}, "Đang có nhiều yêu cầu cùng lúc. Thầy cô thử lại sau 15 giây."],
+  ["AI_OVERLOADED", {}, "Nhà cung cấp AI đang quá tải. Thầy cô thử lại sau 30 giây."],
   ["INVALID_INPUT", { params: { field: "context[3].label" } }, appMessages.invalidInput("Ngữ cảnh")],
   ["INVALID_INPUT", { params: { field: "constructor" } }, "Dữ liệu chưa hợp lệ. Sửa rồi thử lại."],
   ["INVALID_INPUT", {}, "Dữ liệu chưa hợp lệ. Sửa rồi thử lại."],
