@@ -71,7 +71,7 @@ function protectRow(line: string) {
   return row;
 }
 
-function* mathSpans(text: string, from: number): Generator<MathSpan & { start: number }, undefined> {
+export function* mathSpans(text: string, from: number): Generator<MathSpan & { start: number }, undefined> {
   for (let at = from; at < text.length; ) {
     const span = mathSpanAt(text, at);
     if (span) yield { ...span, start: at };

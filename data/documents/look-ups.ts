@@ -14,6 +14,8 @@ export function documentLookUps(db: DatabaseSync, documentId: string) {
       .map((row) => text(row.id));
   return {
     block: (id: string) => rows("SELECT * FROM document_block WHERE document_id = ? AND id = ?", id).map(toBlock)[0],
+    firstBlocks: (limit: number) =>
+      rows("SELECT * FROM document_block WHERE document_id = ? ORDER BY ord LIMIT ?", limit).map(toBlock),
     section: (id: string) =>
       rows("SELECT * FROM document_section WHERE document_id = ? AND id = ?", id).map(toSection)[0],
     sectionsOfLevel: (level: number) =>

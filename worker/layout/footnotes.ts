@@ -21,18 +21,22 @@ export const isDetachedMark = (text: string, sizeRatio: number) =>
 const plainMark = (mark: string) =>
   mark.replace(/[()[\]]/g, "").replace(/[^\d*†‡]/g, (digit) => String(SUPERSCRIPT_DIGITS.indexOf(digit)));
 
-function footnoteMark(text: string) {
+export function footnoteMark(text: string) {
   const mark = OPENING_MARK.exec(text.trim())?.[0];
   return mark ? plainMark(mark) : null;
 }
 
-function footnoteReferences(blocks: PageBlock[], baseSize: number) {
-  const marks = blocks.flatMap(({ text, cells, size }) => {
-    if (isDetachedMark(text, size / baseSize)) return [text.trim()];
-    return (cells ?? [{ text }]).flatMap((part) => part.text.match(REFERENCE) ?? []);
-  });
-  return new Set<string | null>(marks.map(plainMark));
+/** The marks by which a block calls notes. `sizeRatio` is its size over that of the body text. */
+export function calledMarks(
+  { text, cells }: { text: string; cells?: readonly { text: string }[] | null },
+  sizeRatio: number,
+) {
+  if (isDetachedMark(text, sizeRatio)) return [text.trim()];
+  return (cells ?? [{ text }]).flatMap((part) => part.text.match(REFERENCE) ?? []).map(plainMark);
 }
+
+const footnoteReferences = (blocks: PageBlock[], baseSize: number) =>
+  new Set<string | null>(blocks.flatMap((block) => calledMarks(block, block.size / baseSize)));
 
 /** The blocks of a page, with the notes at its end typed as footnotes. */
 export function markFootnotes(blocks: PageBlock[], baseSize: number): PageBlock[] {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { fuseRanks, searchForms } from "./query.ts";
-import { labelHits, referenceKeys } from "./references.ts";
+import { findReferences, labelHits } from "./references.ts";
 
 test("a question is searched for all its words, then any, then their beginnings", () => {
   expect(searchForms("Học phí của HP?")).toEqual({
@@ -34,7 +34,7 @@ test.each([
   ["MAT 101A đạt PLO 12 ở tuần 3", [["mat101a"], ["plo12"], ["tuan 3"]]],
   ["năm 2024, điều 1234, hình 1.2.3.4", []],
 ])("“%s” names", (question, keys) => {
-  expect(referenceKeys(question)).toEqual(keys);
+  expect(findReferences(question).map((each) => each.keys)).toEqual(keys);
 });
 
 test("the most specific name that exists is taken, chunks first", () => {
@@ -44,7 +44,12 @@ test("the most specific name that exists is taken, chunks first", () => {
     { kind: "chunk", id: "start", label: "Điều 5" },
     { kind: "chunk", id: "clause", label: "khoản 2 Điều 5" },
   ] as const;
-  const found = (question: string) => labelHits(question, () => [...labels]).map(({ id }) => id);
+  const found = (question: string) =>
+    labelHits(
+      question,
+      () => [...labels],
+      () => [],
+    ).map(({ id }) => id);
   expect(found("khoản 2 điều 5 chương 4")).toEqual(["clause", "chapter"]);
   expect(found("khoản 9 điều 5, điều 5")).toEqual(["start", "article"]);
 });

@@ -1,7 +1,9 @@
 /** Finds what a question calls by its name: "khoản 2 Điều 5", "Bảng 3.1", "chương IV", "MAT101". */
 import { foldAccents } from "#core/base/plain-text.ts";
 import { appendixNumber, inDigits, labelKey } from "#core/documents/label-key.ts";
+import { documentIdOf } from "#core/documents/reading.ts";
 import type { Anchor } from "#core/documents/retrieval.ts";
+import { type DocumentName, namedDocuments } from "./named-documents.ts";
 
 const asWord = (pattern: RegExp) => new RegExp(String.raw`(?<![\p{L}\p{N}])${pattern.source}(?![\p{L}\p{N}])`, "gu");
 
@@ -31,18 +33,24 @@ const REFERENCES: [RegExp, (groups: Groups) => string[]][] = [
 /** Only its capitals tell a course code from any word before a number, so this one reads the question as typed. */
 const COURSE_CODE = asWord(/(?!(?:CLO|PLO|PI) ?\d)[A-Z]{2,6} ?\d{2,5}[A-Z]?/);
 
-/** A group of keys, spelled as `labelKey` spells labels, for each reference, in the order of the question. */
-export function referenceKeys(question: string) {
+/** Each reference in the order of the question: its keys, spelled as `labelKey` spells labels, and the text around it. */
+export function findReferences(question: string) {
   const typed = question.normalize("NFC").replace(/\s+/g, " ");
   const folded = foldAccents(typed);
   const named = REFERENCES.flatMap(([pattern, keysOf]) =>
-    [...folded.matchAll(pattern)].map((match) => ({ at: match.index, keys: keysOf(match.slice(1)) })),
+    [...folded.matchAll(pattern)].map((match) => ({ match, keys: keysOf(match.slice(1)) })),
   );
   const codes = [...typed.matchAll(COURSE_CODE)].map((match) => ({
-    at: match.index,
+    match,
     keys: [match[0].replace(" ", "").toLowerCase()],
   }));
-  return [...named, ...codes].sort((a, b) => a.at - b.at).map(({ keys }) => keys);
+  return [...named, ...codes]
+    .sort((a, b) => a.match.index - b.match.index)
+    .map(({ match: { input, index, 0: written }, keys }) => ({
+      keys,
+      before: input.slice(0, index),
+      after: input.slice(index + written.length),
+    }));
 }
 
 /**
@@ -59,23 +67,39 @@ function labelPattern(key: string) {
 
 const NARROWEST_FIRST: Anchor["kind"][] = ["chunk", "node", "section"];
 
-/** `listLabels` is asked only when the question names something, which most do not. */
+/**
+ * Every law has its "Điều 5": the hits in a document that the question names come first. `listLabels` is asked only when
+ * the question refers to something, which most do not, and `nameOf` only when several documents have that.
+ */
 export function labelHits(
   question: string,
   listLabels: (patterns: string[]) => (Anchor & { label: string })[],
+  nameOf: (documentId: string) => DocumentName,
 ): Anchor[] {
-  const references = referenceKeys(question);
+  const references = findReferences(question);
   if (references.length === 0) return [];
   // The same few labels come back in every document.
   const keys = new Map<string, string>();
   const byKey = Map.groupBy(
-    listLabels(references.flat().map(labelPattern)),
+    listLabels(references.flatMap(({ keys }) => keys).map(labelPattern)),
     ({ label }) => keys.get(label) ?? keys.set(label, labelKey(label)).get(label),
   );
-  const hits = references.flatMap((group) =>
-    (group.map((key) => byKey.get(key)).find(Boolean) ?? []).toSorted(
-      (a, b) => NARROWEST_FIRST.indexOf(a.kind) - NARROWEST_FIRST.indexOf(b.kind),
-    ),
-  );
+  /** Those of the most specific key that has any; with a document, that has any there. */
+  const hitsOf = (group: readonly string[], documentId?: string) =>
+    (
+      group
+        .map((key) => (byKey.get(key) ?? []).filter(({ id }) => !documentId || documentIdOf(id) === documentId))
+        .find((found) => found.length > 0) ?? []
+    ).sort((a, b) => NARROWEST_FIRST.indexOf(a.kind) - NARROWEST_FIRST.indexOf(b.kind));
+
+  const labelled = references.flatMap((reference) => reference.keys).flatMap((key) => byKey.get(key) ?? []);
+  const documentIds = [...new Set(labelled.map(({ id }) => documentIdOf(id)))];
+  const names = new Map(documentIds.length > 1 ? documentIds.map((id) => [id, nameOf(id)]) : []);
+  const inNamed = references
+    .flatMap(({ keys, before, after }) =>
+      namedDocuments(before, after, names).map((id, place) => ({ place, hits: hitsOf(keys, id) })),
+    )
+    .sort((a, b) => a.place - b.place);
+  const hits = [...inNamed.flatMap((each) => each.hits), ...references.flatMap((each) => hitsOf(each.keys))];
   return [...new Set(hits)].map(({ kind, id }) => ({ kind, id }));
 }

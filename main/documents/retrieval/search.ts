@@ -4,6 +4,7 @@ import { EXPAND_ALL, FTS_ROW_LIMIT, RetrievalRequest } from "#core/documents/ret
 import { listDocumentAnchors, listSearchableDocuments, searchChunkIndex } from "#data/documents/chunks.ts";
 import { buildRetrievalContext } from "./context.ts";
 import type { DocumentContext } from "./document-context.ts";
+import { readDocumentName } from "./named-documents.ts";
 import { fuseRanks, searchForms } from "./query.ts";
 import { labelHits } from "./references.ts";
 
@@ -19,7 +20,11 @@ export function retrieveContext(
     (id) => !request.documentIds?.length || request.documentIds.includes(id),
   );
   const question = request.query?.normalize("NFC").trim() ?? "";
-  const labels = labelHits(question, (patterns) => listDocumentAnchors(db, documentIds, patterns));
+  const labels = labelHits(
+    question,
+    (patterns) => listDocumentAnchors(db, documentIds, patterns),
+    (id) => readDocumentName(db, id),
+  );
   const hits = documentIds.length > 0 ? fuseRanks(searchTables(db, question, { projectId, documentIds })) : [];
   const opened = new Map<string, DocumentContext>();
   const contextOf = (id: string) =>

@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { range } from "#core/base/lists.ts";
 import { RetrievalResult } from "#core/documents/retrieval.ts";
-import { block, readBlocks, table } from "#worker/testing/pages.ts";
+import { block, readBlocks, readRuns, run, table } from "#worker/testing/pages.ts";
 import { filler, heading, testLibrary } from "../../testing/retrieval.ts";
 import { blockTextMap } from "../citations/sent-blocks.ts";
 
@@ -221,4 +221,66 @@ test("a cut that fails is shown as failed, and made again by the next sweep", as
   db.exec("DROP TRIGGER refuse");
   await retrieval.sweep();
   expect(retrieval.passages(id).g10).toMatchObject({ pass: true });
+});
+
+test.each([
+  ["Điều 5 Luật Giáo dục", ["giáo dục"]],
+  ["dieu 5 cua luat giao duc dai hoc", ["đại học"]],
+  ["Theo Luật Du lịch, Điều 5 nói gì?", ["du lịch"]],
+  ["Điều 5 Luật Du lịch có nói về giáo dục đại học không?", ["du lịch"]],
+  ["khoản 2 Điều 5 Nghị định 30", ["văn thư"]],
+  ["So sánh Điều 5 Nghị định 49/2026 với Điều 6 Luật Du lịch", ["đất đai", "du lịch"]],
+])("of many documents with that article, “%s” gets the one that it names first", (question, topics) => {
+  const { retrieval, projectId, add } = testLibrary();
+  const law = (file: string, topic: string, head: string[], clauses = [filler(1400), filler(1400)]) => {
+    const articles = [5, 6].flatMap((number) => [
+      `Điều ${number}. Về ${topic}`,
+      ...clauses.map((clause, at) => `${at + 1}. ${clause}`),
+    ]);
+    return [add(readBlocks(...head, "Căn cứ Luật Giáo dục và Luật Du lịch;", ...articles), file).id, topic] as const;
+  };
+  const topicOf = new Map<string, string>([
+    law("Luat-Giao-duc-dai-hoc.docx", "đại học", []),
+    law("43_2019.docx", "giáo dục", ["LUẬT", "GIÁO DỤC"]),
+    law("Luật Du lịch.docx", "du lịch", []),
+    law("a.docx", "văn thư", ["Số: 30/2020/NĐ-CP", "NGHỊ ĐỊNH"], ["Ngắn.", "Gọn."]),
+    law("b.docx", "đất đai", ["Số: 49/2026/NĐ-CP", "Hà Nội, ngày 30 tháng 1 năm 2026", "NGHỊ ĐỊNH"]),
+  ]);
+  const { header } = retrieval.preview(projectId, question);
+  expect(header.slice(0, topics.length).map(({ documentId }) => topicOf.get(documentId))).toEqual(topics);
+});
+
+test("the options of a marked question stay hidden when the paper is given another genre", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  const exam = add(EXAM);
+  exam.hide(exam.sectionId("Câu 1"));
+  retrieval.setGenre(exam.id, "other");
+  const sent = JSON.stringify([retrieval.wholeForAssistant(projectId, []), retrieval.outlineForAi(projectId, 900)]);
+  expect(sent).toContain("Hương");
+  expect(sent).not.toMatch(/Viêng Chăn|Lào|Cuba|Pháp|Nhật/);
+});
+
+test.each([
+  ["by its mark", "¹", ["¹ Ghi chú về cá voi.", "² Ghi chú về sông."], ["sông"]],
+  [
+    "in one paragraph with the next",
+    "¹",
+    ["² Ghi chú về sông, dài đến hết cả dòng này rồi", "mới hết. 1 Về cá voi."],
+    [],
+  ],
+  ["when its mark was not read", "", ["__________", "1 Ghi chú về cá voi."], []],
+])("a footnote goes with the marked section that calls it: %s", (_, mark, notes, open) => {
+  const { retrieval, projectId, add } = testLibrary();
+  const rules = add(
+    readRuns([
+      run("Điều 1. Điều kín", 50, 100, { bold: true }),
+      run(`Học sinh đọc kỹ đề rồi làm bài vào giấy thi của trường${mark}.`, 50, 130),
+      run("Điều 2. Điều mở", 50, 160, { bold: true }),
+      run("Khi hết giờ, các em nộp bài cho thầy cô coi thi rồi ra về².", 50, 190),
+      ...notes.map((note, at) => run(note, 50, 700 + (note.startsWith("mới") ? 9 : 20) * at, { size: 8 })),
+    ]),
+  );
+  rules.hide(rules.sectionId("Điều 1"));
+  const sent = JSON.stringify(retrieval.wholeForAssistant(projectId, []));
+  expect(["nộp bài", "sông", "cá voi"].filter((words) => sent.includes(words))).toEqual(["nộp bài", ...open]);
 });

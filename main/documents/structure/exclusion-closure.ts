@@ -1,11 +1,15 @@
 /** How far the teacher's marks "not for AI" reach. */
 import type { DocumentSection } from "#core/documents/reading.ts";
+import type { Genre } from "#core/documents/vocabulary.ts";
+import type { HiddenBlocks } from "#data/documents/carried-exclusions.ts";
 import { examSectionRoles, type SectionRole } from "./exam-roles.ts";
+import { footnoteCallers } from "./footnotes.ts";
 import { byId, type DocumentStructure, lineage, sectionOrder } from "./sections.ts";
 
 /**
  * The ids of all that is locked. A marked section locks what lies under it in the tree, and also what follows it on the
- * page until it ends: so a question locks its options even where the reader made them its siblings.
+ * page until it ends: so a question locks its options even where the reader made them its siblings. The
+ * footnotes that it calls go with it.
  */
 export function exclusionClosure(exclusions: readonly string[], structure: DocumentStructure) {
   const locked = { blocks: new Set<string>(), sections: new Set<string>() };
@@ -35,8 +39,19 @@ export function exclusionClosure(exclusions: readonly string[], structure: Docum
     }
     for (const other of ordered) if (isInSpan(startOf(other), other.id)) locked.sections.add(other.id);
   }
+
+  for (const [note, callers] of footnoteCallers(structure.blocks)) {
+    if (callers.some(({ sectionId }) => sectionId !== null && locked.sections.has(sectionId)))
+      locked.blocks.add(note.id);
+  }
   return locked;
 }
+
+/** For a document whose marks are carried from one genre, or one reading, to another. */
+export const hiddenUnder =
+  (genres: Record<"old" | "fresh", Genre | null>): HiddenBlocks =>
+  (sectionIds, reading, age) =>
+    exclusionClosure(sectionIds, { ...reading, genre: genres[age] }).blocks;
 
 type Ranked = { level: number; role: SectionRole };
 

@@ -2,6 +2,7 @@ import "./RetrievalTest.css";
 import { useId, useState } from "react";
 import { PATH_SEPARATOR } from "#core/documents/chunk.ts";
 import type { Passage } from "#core/documents/retrieval.ts";
+import type { DocumentRow } from "#core/documents/view.ts";
 import { useAssistant } from "../../assistant/store.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
@@ -11,12 +12,14 @@ import { Input } from "../../kit/Input.tsx";
 import { matchReasonLabels, passageKindLabels } from "../../texts/document-labels.ts";
 import { sourceTexts } from "../../texts/source-texts.ts";
 import { NotForAiMark } from "./NotForAi.tsx";
-import { contextSizeKb, passagePathLabel, sourceExcerpt } from "./passages.ts";
+import { bestFirst, contextSizeKb, passagePathLabel, sourceExcerpt } from "./passages.ts";
+import { holdsTex, SourceText } from "./SourceText.tsx";
 import { type TrialResult, useRetrievalTest } from "./use-retrieval-test.ts";
 
 interface TrialProps {
   projectId: string;
   aiOff: boolean;
+  documents: readonly DocumentRow[];
   onAttached?: () => void;
 }
 
@@ -54,10 +57,11 @@ export function RetrievalTest({ projectId, ...attaching }: TrialProps) {
   );
 }
 
-function Findings({ ranked, send, query, aiOff, onAttached }: TrialResult & Omit<TrialProps, "projectId">) {
+function Findings({ ranked, send, query, aiOff, documents, onAttached }: TrialResult & Omit<TrialProps, "projectId">) {
   const attachDocuments = useAssistant((store) => store.attachDocuments);
   const requestFocus = useAssistant((store) => store.requestFocus);
   const names = new Map(ranked.header.map(({ documentId, name }) => [documentId, name]));
+  const kinds = new Map(documents.map(({ id, kind }) => [id, kind]));
   function attach() {
     attachDocuments(send, query);
     onAttached?.();
@@ -82,18 +86,29 @@ function Findings({ ranked, send, query, aiOff, onAttached }: TrialResult & Omit
         <EmptyState sentence={sourceTexts.tryEmpty} />
       ) : (
         <ol className="lx-trial__hits">
-          {ranked.passages
-            .toSorted((a, b) => b.score - a.score)
-            .map((passage) => (
-              <Hit key={passage.chunkId} passage={passage} documentName={names.get(passage.documentId)} />
-            ))}
+          {bestFirst(ranked.passages).map((passage) => (
+            <Hit
+              key={passage.chunkId}
+              passage={passage}
+              documentName={names.get(passage.documentId)}
+              hasFormulas={holdsTex(kinds.get(passage.documentId))}
+            />
+          ))}
         </ol>
       )}
     </>
   );
 }
 
-function Hit({ passage, documentName }: { passage: Passage; documentName?: string }) {
+function Hit({
+  passage,
+  documentName,
+  hasFormulas,
+}: {
+  passage: Passage;
+  documentName?: string;
+  hasFormulas: boolean;
+}) {
   const { why, score, unit, pages, excluded } = passage;
   const facts = [matchReasonLabels[why], sourceTexts.score(score), passageKindLabels[unit]];
   if (pages.length > 0) facts.push(sourceTexts.pageSpan(pages[0]!, pages.at(-1)!));
@@ -104,7 +119,9 @@ function Hit({ passage, documentName }: { passage: Passage; documentName?: strin
         {facts.join(" · ")}
         {excluded && <NotForAiMark />}
       </p>
-      <p className="lx-trial__excerpt">{sourceExcerpt(passage)}</p>
+      <p className="lx-trial__excerpt">
+        <SourceText text={sourceExcerpt(passage, hasFormulas)} hasFormulas={hasFormulas} />
+      </p>
     </li>
   );
 }

@@ -116,7 +116,7 @@ export function SourcesCard({ project, onAttached }: { project: ProjectRow; onAt
               {rows.map(row)}
             </Table>
           </div>
-          <RetrievalTest projectId={projectId} aiOff={aiOff} onAttached={onAttached} />
+          <RetrievalTest projectId={projectId} aiOff={aiOff} documents={rows} onAttached={onAttached} />
         </>
       )}
       {viewed && <SourceViewer documentId={viewed} archived={archived} onClose={() => setViewed(null)} />}

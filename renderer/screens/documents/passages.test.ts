@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { passagePathLabel } from "./passages.ts";
+import { bestFirst, passagePathLabel, sourceExcerpt } from "./passages.ts";
 
 const PATH = "Chương II › Điều 7. Quyền của học sinh";
 
@@ -12,4 +12,22 @@ test.each([
   ["", "Slide 3", "Slide 3"],
 ])("under “%s”, the label %s", (path, label, expected) => {
   expect(passagePathLabel({ path, label })).toBe(expected);
+});
+
+test("a hit is listed before the context that shares its score", () => {
+  const found = [
+    { why: "parent", score: 1 },
+    { why: "fts", score: 0.5 },
+    { why: "fts", score: 1 },
+    { why: "label", score: 1 },
+  ] as const;
+  expect(bestFirst(found)).toEqual([found[3], found[2], found[0], found[1]]);
+});
+
+test.each([
+  [true, "$x^2 + y^2$…"],
+  [false, "$x^2…"],
+])("the cut of an excerpt parts no formula (the file has formulas: %s)", (hasFormulas, end) => {
+  const start = "chữ ".repeat(69);
+  expect(sourceExcerpt({ text: `${start}$x^2 + y^2$ và nữa` }, hasFormulas)).toBe(start + end);
 });

@@ -1,11 +1,12 @@
 /** How the passages that a search found are named, weighed and shown in short. */
+import { mathSpans } from "#core/artifact/math-spans.ts";
 import { utf8Length } from "#core/base/byte-size.ts";
 import { sum } from "#core/base/lists.ts";
 import { collapseSpaces, truncateText } from "#core/base/plain-text.ts";
 import { PATH_SEPARATOR } from "#core/documents/chunk.ts";
 import { stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { labelKey } from "#core/documents/label-key.ts";
-import type { Passage, RetrievalResult } from "#core/documents/retrieval.ts";
+import type { Passage, PassageReason, RetrievalResult } from "#core/documents/retrieval.ts";
 
 const EXCERPT_MAX = 280;
 
@@ -26,7 +27,18 @@ export function contextSizeKb({ header, passages }: Pick<RetrievalResult, "heade
   return Math.max(1, Math.round(sum(texts.map(utf8Length)) / 1024));
 }
 
-export function sourceExcerpt({ text }: Pick<Passage, "text">) {
+/** What is drawn in around a hit has the hit's score. */
+const HIT_RANKS: Partial<Record<PassageReason, number>> = { label: 2, anchor: 2, fts: 1 };
+const rankOf = ({ why }: Pick<Passage, "why">) => HIT_RANKS[why] ?? 0;
+
+/** By score; at an equal one what the question named, then what holds its words, then their context. */
+export const bestFirst = <Found extends Pick<Passage, "score" | "why">>(passages: readonly Found[]) =>
+  passages.toSorted((a, b) => b.score - a.score || rankOf(b) - rankOf(a));
+
+/** A formula that the cut would part is kept whole, since half of it cannot be typeset. */
+export function sourceExcerpt({ text }: Pick<Passage, "text">, hasFormulas: boolean) {
   const line = collapseSpaces(stripCitationMarkers(text));
-  return line.length > EXCERPT_MAX ? `${truncateText(line, EXCERPT_MAX)}…` : line;
+  const parted = hasFormulas && [...mathSpans(line, 0)].find(({ end }) => end > EXCERPT_MAX);
+  const length = parted && parted.start < EXCERPT_MAX ? parted.end : EXCERPT_MAX;
+  return line.length > length ? `${truncateText(line, length)}…` : line;
 }

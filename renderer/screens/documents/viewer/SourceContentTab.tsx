@@ -1,11 +1,12 @@
 import "./SourceContentTab.css";
-import { lazy, Suspense, useId, useMemo, useState } from "react";
+import { useId, useMemo, useState } from "react";
 import type { BlockView, DocumentView } from "#core/documents/view.ts";
 import { NOTES_PATH } from "#core/documents/vocabulary.ts";
 import { EmptyState } from "../../../kit/EmptyState.tsx";
 import { blockKindLabels } from "../../../texts/document-labels.ts";
 import { sourceTexts } from "../../../texts/source-texts.ts";
 import { viewerBusyTargets } from "../blocks.ts";
+import { holdsTex, SourceText } from "../SourceText.tsx";
 import { Outline, OutlineEntry } from "./Outline.tsx";
 import { contentSelection, sectionName } from "./selection.ts";
 
@@ -65,21 +66,10 @@ function SectionSummary({ summary }: { summary: string }) {
   );
 }
 
-const TextWithMath = lazy(async () => ({ default: (await import("../../../document/math.tsx")).textMathView }));
-
-/** The equations of Office files are read as TeX. In any other file a dollar sign is just that. */
-const readable = (text: string, source: BlockView["source"]) =>
-  (source === "docx" || source === "pptx") && text.includes("$") ? (
-    <Suspense fallback={text}>
-      <TextWithMath text={text} />
-    </Suspense>
-  ) : (
-    text
-  );
-
 /** A block without cells is its text. */
 function SourceTable({ block: { text, cells, source } }: { block: BlockView }) {
-  if (!cells?.length) return <p className="lx-content__text">{readable(text, source)}</p>;
+  const readable = (words: string) => <SourceText text={words} hasFormulas={holdsTex(source)} />;
+  if (!cells?.length) return <p className="lx-content__text">{readable(text)}</p>;
   const rows = Map.groupBy(
     cells.toSorted((a, b) => a.row - b.row || a.col - b.col),
     ({ row }) => row,
@@ -94,7 +84,7 @@ function SourceTable({ block: { text, cells, source } }: { block: BlockView }) {
                 const Cell = header ? "th" : "td";
                 return (
                   <Cell key={col} rowSpan={rowSpan} colSpan={colSpan}>
-                    {readable(text, source)}
+                    {readable(text)}
                   </Cell>
                 );
               })}
