@@ -92,6 +92,8 @@ export const JobView = z.strictObject({
   costFinal: z.literal(false).optional(),
   /** Present when an exam's answers are checked without generating anything. */
   verifyOnly: z.literal(true).optional(),
+  /** Present when a lesson plan is reviewed without generating anything. */
+  reviewOnly: z.literal(true).optional(),
 });
 export type JobView = z.infer<typeof JobView>;
 

@@ -1,5 +1,5 @@
 /** The part of a view that the editors of exams, lesson plans and decks all show. */
-import { EXAM_VERIFY_JOB_KIND } from "#core/ai/job-kinds.ts";
+import { EXAM_VERIFY_JOB_KIND, LESSON_REVIEW_JOB_KIND } from "#core/ai/job-kinds.ts";
 import { exportDecision } from "#core/artifact/gate-rules.ts";
 import { type ExportState, type JobView, MAX_JOB_STEPS, type VersionSummary } from "#core/artifact/view.ts";
 import { type JobStepRecord, readJobWithSteps } from "#data/ai/job-steps.ts";
@@ -57,6 +57,7 @@ function lastJobView(core: AppCore, { lastJob }: Artifact): JobView | null {
     ...(status === "waiting_turn" && waitSeconds && { waitSeconds }),
     ...(costFinal === false && { costFinal }),
     ...(kind === EXAM_VERIFY_JOB_KIND && { verifyOnly: true }),
+    ...(kind === LESSON_REVIEW_JOB_KIND && { reviewOnly: true }),
   };
 }
 

@@ -120,6 +120,19 @@ export function SetupAutosave<Setup>(
   };
 }
 
+/** By artifact, how the form that is open saves what is pending. */
+const openForms = new Map<string, () => Promise<SaveBase | null>>();
+
+/**
+ * For a job that is started from outside the form: `start` gets the version that holds what she has typed there, and is
+ * not called when that cannot be saved.
+ */
+export async function afterSetupSaved({ id }: ArtifactHead, start: (saved?: SaveBase) => void) {
+  const flush = openForms.get(id);
+  const saved = flush && (await flush());
+  if (saved !== null) start(saved);
+}
+
 /** For one artifact: the options of the first drawing hold for the form's whole life. Leaving it saves what is pending. */
 export function useSetupAutosave<Setup>(
   view: Stored<Setup> & { artifact: ArtifactHead; version: ShownVersion; readOnly: boolean },
@@ -131,13 +144,16 @@ export function useSetupAutosave<Setup>(
   useEffect(() => {
     if (isWritable) autosave.resume();
   }, [autosave, isWritable]);
+  const { id } = view.artifact;
   useEffect(() => {
+    openForms.set(id, autosave.flush);
     addEventListener("pagehide", autosave.flush);
     return () => {
+      openForms.delete(id);
       removeEventListener("pagehide", autosave.flush);
       autosave.flush();
     };
-  }, [autosave]);
+  }, [autosave, id]);
   const { change, flush, saveAsDraft } = autosave;
   return { ...useSyncExternalStore(autosave.subscribe, autosave.shown), change, flush, saveAsDraft };
 }

@@ -2,6 +2,7 @@
 import { useState } from "react";
 import { lessonSubjectName } from "#core/teach/setup.ts";
 import { useNoteJob } from "../assistant/store.ts";
+import { afterSetupSaved } from "../document/setup-autosave.ts";
 import { jobTitle, teachName } from "../screens/jobs/job-status.ts";
 import { TeachEstimateDialog } from "../screens/jobs/TeachEstimateDialog.tsx";
 import { callCommand } from "../shell/bridge.ts";
@@ -34,7 +35,12 @@ export function useTeachStart(view: TeachView | undefined, reload: () => void) {
 
   return {
     start,
-    retry: () => start({ retry: true, regenerate: view?.job?.regenerate ?? false }),
+    /** The last job once more, as what it was. */
+    retry() {
+      if (!view?.job) return;
+      const { regenerate, reviewOnly = false } = view.job;
+      afterSetupSaved(view.artifact, (saved) => start({ ...saved, retry: true, regenerate, reviewOnly }));
+    },
     estimate: view && request && <StartEstimate view={view} request={request} onEnd={end} />,
   };
 }

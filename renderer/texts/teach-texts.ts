@@ -107,6 +107,7 @@ export const teachTexts = {
   reviewLabel: "Đề xuất, cần người duyệt",
   reviewStale: "Giáo án đã sửa sau lần thẩm định này.",
   reviewApproved: "Phiên bản đã duyệt giữ bản thẩm định của nó. Sửa giáo án để có bản nháp rồi thẩm định lại.",
+  reviewFailed: (why: string) => `Chưa thẩm định lại được, giáo án giữ nguyên. ${why}`,
   reviewUnsaved: "Lưu giáo án trước khi thẩm định lại.",
 
   // The editor of a deck, its slides, and presenting

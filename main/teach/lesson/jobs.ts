@@ -25,6 +25,7 @@ import { checkTeachSetup } from "../artifacts.ts";
 import { type LessonService, type LoadedLesson, lessonInvalid } from "./service.ts";
 
 const BODY_SKILL = "k12.lesson.body";
+const REVIEW_SKILL = "k12.lesson.review";
 
 /** The units of a generation, by the numbers under which the job card finds them. */
 const FIRST_BODY = { seq: 1, turns: 3, useCache: true };
@@ -39,8 +40,10 @@ export function LessonJobs(needs: JobNeeds & { lessons: LessonService }) {
     const written = await writeLongEnough(run, setup);
     if ("stop" in written) return written;
     const { body, ...guard } = written;
-    const review = await lessonReviewTurn(run, REVIEW_SEQ, setup, body, core.clock());
-    if ("stop" in review) return review;
+    const turn = await lessonReviewTurn(run, REVIEW_SEQ, setup, body, core.clock());
+    if ("stop" in turn) return turn;
+    // A plan whose review has failed is a plan all the same.
+    const { review } = turn;
 
     run.stage = "store";
     const { jobId, artifactId, regenerate } = run.job;
@@ -48,12 +51,15 @@ export function LessonJobs(needs: JobNeeds & { lessons: LessonService }) {
     return null;
   }
 
-  async function reviewStored(run: JobRun, { model: { setup, body }, version }: LoadedLesson) {
-    const review = await lessonReviewTurn(run, 1, setup, body!, core.clock());
-    if ("stop" in review) return review;
+  /** The review is all that this job is for: one that fails ends it in error, and never takes a good one's place. */
+  async function reviewStored(run: JobRun, { model, version }: LoadedLesson) {
+    const turn = await lessonReviewTurn(run, 1, model.setup, model.body!, core.clock());
+    if ("stop" in turn) return turn;
+    const { review, failure } = turn;
     run.stage = "store";
-    lessons.storeReview({ artifactId: version.artifactId, versionId: version.id, review });
-    return null;
+    if (!failure || model.review?.state !== "done")
+      lessons.storeReview({ artifactId: version.artifactId, versionId: version.id, review });
+    return failure;
   }
 
   return {
@@ -107,17 +113,17 @@ async function bodyTurns(
   return errorStop("CONTRACT_MISMATCH", BODY_SKILL);
 }
 
-/** A review that fails is stored as such and does not fail the job; only the teacher's cancelling ends it. */
+/** A review that fails is a review too, with its `failure` beside it; only the teacher's cancelling gives none. */
 async function lessonReviewTurn(
   run: JobRun,
   seq: number,
   setup: TeachSetup,
   body: LessonBody,
   began: Date,
-): Promise<LessonReview | JobStop> {
+): Promise<{ review: LessonReview; failure: JobStop | null } | JobStop> {
   run.stage = "review";
   const reply = await run.ask({
-    skillId: "k12.lesson.review",
+    skillId: REVIEW_SKILL,
     input: lessonReviewInput(setup, body),
     output: LessonReviewOutput,
     seq,
@@ -126,20 +132,22 @@ async function lessonReviewTurn(
     accept: (answer) => checkLessonReview(answer).ok,
   });
   const reviewed = { at: began.toISOString(), fingerprint: lessonBodyFingerprint(body) };
-  const failed = (reason: LessonReview["reason"]): LessonReview => ({
-    ...reviewed,
-    state: "failed",
-    reason,
-    items: [],
-    promptVersion: null,
+  const failed = (reason: LessonReview["reason"], failure: JobStop) => ({
+    review: { ...reviewed, state: "failed" as const, reason, items: [], promptVersion: null },
+    failure,
   });
+  const refused = (code: string) =>
+    failed(code === "CONTRACT_MISMATCH" ? "contract" : "call_failed", errorStop(code, REVIEW_SKILL));
 
   if ("stop" in reply) {
     const reason = jobStopReason(reply);
-    return reason === "cancelled" ? reply : failed(reason ?? "call_failed");
+    return reason === "cancelled" ? reply : failed(reason ?? "call_failed", reply);
   }
-  if ("failed" in reply) return failed(reply.failed === "CONTRACT_MISMATCH" ? "contract" : "call_failed");
+  if ("failed" in reply) return refused(reply.failed);
   const { items } = checkLessonReview(reply.answer);
-  if (!items) return failed("contract");
-  return { ...reviewed, state: "done", reason: null, items, promptVersion: reply.promptVersion };
+  if (!items) return refused("CONTRACT_MISMATCH");
+  return {
+    review: { ...reviewed, state: "done", reason: null, items, promptVersion: reply.promptVersion },
+    failure: null,
+  };
 }

@@ -67,6 +67,21 @@ test("cancelling in the review stores nothing; turning the AI off stores the pla
   expect(outcome(await run({ regenerate: true }))).toBe("1, done, 6k, ai_off");
 });
 
+test.each<[string, Twist, string]>([
+  ["a good review stays", {}, "reviewed"],
+  ["a failed one is replaced", { result: () => ({ items: [] }) }, "call_failed"],
+])("a review alone that is refused fails its job: %s", async (_, first, kept) => {
+  const { run, call, backend } = await testLesson();
+  backend.next(BODY, long);
+  backend.next(REVIEW, first, { refuse: "AI_REFUSED" });
+  await call("saveLessonBody", {
+    ...editOf(await run()),
+    body: lessonBody({ yccd: [] }, { yccd: [] }, { yccd: [] }, { yccd: [] }),
+  });
+  const refused = await run({ reviewOnly: true });
+  expect([outcome(refused), refused.job!.reviewOnly]).toEqual([`1, AI_REFUSED in ${REVIEW}, 6k, ${kept}`, true]);
+});
+
 test("a plan is written, edited, reviewed again and approved", async () => {
   const { run, call, refusal, request, view, backend } = await testLesson();
   expect([

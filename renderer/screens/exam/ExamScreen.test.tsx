@@ -92,6 +92,20 @@ test("leaving the setup saves what was typed last", async () => {
   expect(bridge.inputsOf("saveExamSetup").map(({ setup }) => setup.matrix[0]!.cau)).toEqual([[1, 60, 0, 0]]);
 });
 
+test("a job that is tried again starts from the matrix as it was typed last", async () => {
+  const exam = fakeExam({}, { job: fakeJob([], { status: "error", issue: { kind: "error", code: "AI_REFUSED" } }) });
+  const bridge = open(exam);
+  const savesBefore = Promise.withResolvers<number>();
+  bridge.handlers.estimateExamJob = () => {
+    savesBefore.resolve(bridge.inputsOf("saveExamSetup").length);
+    return new Promise(() => {});
+  };
+  const again = await button("Thử lại");
+  fireEvent.change(await field("Chủ đề 1, số câu Thông hiểu"), { target: { value: "9" } });
+  fireEvent.click(again);
+  expect(await savesBefore.promise).toBe(1);
+});
+
 test("a deleted row hands the focus to its neighbour, and to a cell where questions hold that one", async () => {
   open(
     fakeExam({ ...written, setup: examSetup({ matrix: matrixOf([1, 0, 0, 0], [0, 0, 0, 0], [0, 0, 0, 0]) }) }),

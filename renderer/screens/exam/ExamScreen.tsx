@@ -5,6 +5,7 @@ import type { ExamView } from "#core/exam/view.ts";
 import { useNoteJob, usePublishScreenContext } from "../../assistant/store.ts";
 import { VersionPill } from "../../document/checks.tsx";
 import { isGone, UnopenedEditor, useEditorFocus, VersionSelect, versionLine } from "../../document/editor.tsx";
+import { afterSetupSaved } from "../../document/setup-autosave.ts";
 import { DocumentBar } from "../../kit/DocumentBar.tsx";
 import { EmptyState } from "../../kit/EmptyState.tsx";
 import { ErrorState } from "../../kit/ErrorState.tsx";
@@ -122,6 +123,8 @@ function ExamEditor({
       ...job,
     });
 
+  const askAgain = (job: Partial<ExamJobRequest>) => afterSetupSaved(artifact, (saved) => ask({ ...saved, ...job }));
+
   function started(jobId: string, { verifyOnly, retry, regenerate }: ExamJobRequest) {
     const text = jobTitle("exam", { check: verifyOnly, retry, regenerate }, artifact.title);
     noteJob({ projectId: artifact.projectId, loai: "exam", artifactId: artifact.id, jobId, text });
@@ -188,8 +191,8 @@ function ExamEditor({
         <ExamJobStatus
           exam={exam}
           compact
-          onRetry={() => ask({ regenerate: job?.regenerate ?? false, retry: true })}
-          onVerify={() => ask({ verifyOnly: true })}
+          onRetry={() => askAgain({ regenerate: job?.regenerate ?? false, retry: true })}
+          onVerify={() => askAgain({ verifyOnly: true })}
         />
       </div>
       {/* A new element for each step: it begins at its top. */}

@@ -149,7 +149,8 @@ export function TeachJobStatus({
       </Banner>
     );
   }
-  if (!job.issue) return null;
+  // An approved plan keeps the review that it has.
+  if (!job.issue || (job.reviewOnly && view.version.status === "approved")) return null;
   return (
     <Banner tone="error" action={action(failedPass(job) ? "Thử lại lượt này" : "Thử lại", onRetry)}>
       {teachJobErrorText(job)}

@@ -99,7 +99,10 @@ const slidePassNames: Record<string, string> = {
 /** The pass of a deck that failed and can be run again alone. */
 export const failedPass = ({ failedSkill }: TeachJobView) => failedSkill && slidePassNames[failedSkill];
 
-export function teachJobErrorText(job: TeachJobView) {
+export const teachJobErrorText = (job: TeachJobView) =>
+  job.reviewOnly ? teachTexts.reviewFailed(failureReason(job)) : failureReason(job);
+
+function failureReason(job: TeachJobView) {
   const code = job.issue?.kind === "error" ? knownErrorCode(job.issue.code) : "INTERNAL_ERROR";
   if (code === "CONNECTION_LOST") return appMessages.jobBrokenOff;
   if (code !== "CONTRACT_MISMATCH") return teachErrorText(code);

@@ -39,7 +39,7 @@ function teachJobCard({ view, onOpenSlide }: Shown) {
       </WorkLive>
     );
   }
-  if (job.steps.length > 0 && job.steps.every(({ skillId }) => skillId === "k12.lesson.review")) return null;
+  if (job.reviewOnly) return null;
   return (
     <WorkLive tone="lesson">
       <LessonPaperSkeleton setup={view.model.setup} title={teachName(view)} />
