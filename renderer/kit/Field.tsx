@@ -1,5 +1,6 @@
 import "./Field.css";
 import type { ReactNode } from "react";
+import { bringIntoView } from "../shell/focus.ts";
 import { classes } from "./classes.ts";
 
 export type FieldProps = { label: ReactNode; hint?: ReactNode; error?: boolean; required?: boolean };
@@ -11,14 +12,20 @@ export const Field = ({
   error = false,
   required = false,
   controlId,
+  notice,
   children,
-}: FieldProps & { controlId: string; children?: ReactNode }) => (
+}: FieldProps & { controlId: string; notice?: string | null; children?: ReactNode }) => (
   <div className="ui-field">
     <label className="ui-field__label" htmlFor={controlId}>
       {label}
       {required && <span aria-hidden="true"> *</span>}
     </label>
     {children}
+    {notice && (
+      <div ref={bringIntoView} role="alert" className="ui-field__hint ui-field__hint--error">
+        {notice}
+      </div>
+    )}
     {hint && (
       <div id={hintId(controlId)} className={classes("ui-field__hint", error && "ui-field__hint--error")}>
         {hint}

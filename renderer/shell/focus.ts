@@ -18,3 +18,9 @@ export const hasOpenDialog = () => document.querySelector('[role="dialog"]') !==
 export function bringIntoView(element: HTMLElement | null) {
   element?.scrollIntoView?.({ block: "nearest", inline: "nearest" });
 }
+
+/** Gives a field the focus, and shows it with its label and its hint. */
+export function goToField(control: HTMLElement) {
+  control.focus({ preventScroll: true });
+  bringIntoView(control.closest(".ui-field"));
+}

@@ -11,7 +11,14 @@ import { inPlace } from "../../kit/in-place.tsx";
 import { Textarea } from "../../kit/Textarea.tsx";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { ActivityEditor, EditedMark, type EditPlan } from "./ActivityEditor.tsx";
-import { mentionsFigure, type PlanListKey, planListFields, readLessonList, setLessonListField } from "./plan-fields.ts";
+import {
+  mentionsFigure,
+  overfullLists,
+  type PlanListKey,
+  planListFields,
+  readLessonList,
+  setLessonListField,
+} from "./plan-fields.ts";
 
 const listSections = [
   { section: "I", title: "I. Mục tiêu" },
@@ -35,6 +42,7 @@ export function LessonPlanEditor({
   onChange: EditPlan;
 }) {
   const figureNumbers = lessonFigureNumbers(body);
+  const overfull = overfullLists(body);
   return (
     <>
       {listSections.map(({ section, title }) => (
@@ -47,6 +55,7 @@ export function LessonPlanEditor({
                 field={key}
                 label={label}
                 lines={readLessonList(body, key)}
+                excess={overfull.find((list) => list.key === key)?.excess ?? null}
                 isEdited={edited.includes(unit)}
                 disabled={disabled}
                 onChange={onChange}
@@ -76,13 +85,14 @@ type List = {
   field: PlanListKey;
   label: string;
   lines: string[];
+  excess: string | null;
   isEdited: boolean;
   disabled: boolean;
   onChange: EditPlan;
 };
 
 const ListField = memo(
-  ({ field, label, lines, isEdited, disabled, onChange }: List) => (
+  ({ field, label, lines, excess, isEdited, disabled, onChange }: List) => (
     <Textarea
       label={label}
       hint={
@@ -93,9 +103,11 @@ const ListField = memo(
               {" · "}
             </>
           )}
-          {teachTexts.perLine}
+          {excess ?? teachTexts.perLine}
         </>
       }
+      error={excess !== null}
+      name={field}
       rows={3}
       disabled={disabled}
       value={lines.join("\n")}

@@ -1,6 +1,7 @@
 /** The second step: the plan's text to rewrite, beside the page that it will become. */
 import "./LessonPlanStep.css";
 import { type FocusEvent, type Ref, useDeferredValue, useEffect, useMemo, useState } from "react";
+import { flushSync } from "react-dom";
 import { changedLessonUnits, lessonMinutesTotal } from "#core/teach/lesson-body.ts";
 import { type LessonBody, SHORT_BODY_CHARS } from "#core/teach/lesson-model.ts";
 import { LESSON_MINUTES } from "#core/teach/setup.ts";
@@ -10,13 +11,16 @@ import { Button } from "../../kit/Button.tsx";
 import { EmptyState } from "../../kit/EmptyState.tsx";
 import { Pill } from "../../kit/Pill.tsx";
 import { isJobRunning } from "../../screens/jobs/job-status.ts";
+import { goToField } from "../../shell/focus.ts";
 import { formatInteger } from "../../texts/formats.ts";
+import { limitTexts } from "../../texts/limit-texts.ts";
 import { teachCheckTexts } from "../../texts/teach-check-texts.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { EditApprovedDialog } from "../EditApprovedDialog.tsx";
 import { LessonPlanEditor } from "./LessonPlanEditor.tsx";
 import { LessonPlanSheet } from "./LessonPlanSheet.tsx";
 import { LessonReviewPanel } from "./LessonReviewPanel.tsx";
+import { overfullLists } from "./plan-fields.ts";
 import { useScrollAlong } from "./scroll-along.ts";
 import { usePlanDraft } from "./use-plan-draft.ts";
 
@@ -53,6 +57,17 @@ function WrittenPlan({ view, stored, onActivity, onReview, onReload, onDirty }: 
     if (section) onActivity(Number(section.dataset.activity));
   }
 
+  const [overfull] = overfullLists(body);
+  const [isRefused, setRefused] = useState(false);
+  if (isRefused && !overfull) setRefused(false);
+  const error = isRefused && overfull ? limitTexts.notSaved(overfull.label, overfull.excess) : plan.error;
+  function save() {
+    if (!overfull) return forksOnSave ? setAsking(true) : plan.save();
+    // The banner takes its room first.
+    flushSync(() => setRefused(true));
+    goToField(form.current!.querySelector(`[name="${overfull.key}"]`)!);
+  }
+
   return (
     <div className="lx-plan">
       <div className="lx-plan__bar">
@@ -64,16 +79,11 @@ function WrittenPlan({ view, stored, onActivity, onReview, onReload, onDirty }: 
           {plan.isSaved && teachTexts.saved}
         </p>
         {!readOnly && (
-          <Button
-            size="sm"
-            busy={plan.busy}
-            aria-disabled={!dirty || isJobRunning(view)}
-            onClick={() => (forksOnSave ? setAsking(true) : plan.save())}
-          >
+          <Button size="sm" busy={plan.busy} aria-disabled={!dirty || isJobRunning(view)} onClick={save}>
             Lưu
           </Button>
         )}
-        {plan.error && <Banner tone="error">{plan.error}</Banner>}
+        {error && <Banner tone="error">{error}</Banner>}
       </div>
       <div className="lx-plan__room">
         <div className="lx-plan__panes">

@@ -53,8 +53,8 @@ test("a view that overtakes the answer of a save waits for it", () => {
   expect([opened, planDraftReducer(opened, send)].map((draft) => isUnread(draft, forked))).toEqual([true, false]);
 });
 
-test("a list is stored without blank lines, and then cut to its length", () => {
+test("a list is stored without blank lines, and never cut", () => {
   const typed = setLessonListField(lessonBody(), "so", [" a  ", "  ", "b", "", "c", "d", "e"]);
-  expect(trimLessonLists(typed)).toEqual(setLessonListField(lessonBody(), "so", [" a", "b", "c", "d"]));
+  expect(trimLessonLists(typed)).toEqual(setLessonListField(lessonBody(), "so", [" a", "b", "c", "d", "e"]));
   expect(readLessonList(typed, "so")).toHaveLength(7);
 });

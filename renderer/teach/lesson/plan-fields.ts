@@ -1,5 +1,6 @@
 /** The fields of a lesson plan as its editor shows them, and where each lives in the body. */
-import type { LessonBody, LessonUnitKey } from "#core/teach/lesson-model.ts";
+import { LESSON_TEXT_LIMITS, type LessonBody, type LessonUnitKey } from "#core/teach/lesson-model.ts";
+import { listExcessText } from "../../texts/limit-texts.ts";
 
 type Lists = Omit<LessonBody["mucTieu"], "nangLuc"> & LessonBody["mucTieu"]["nangLuc"] & LessonBody["thietBi"];
 export type PlanListKey = keyof Lists;
@@ -35,12 +36,19 @@ export function setLessonListField(body: LessonBody, key: PlanListKey, lines: st
   return { ...body, mucTieu: { kienThuc, nangLuc: { chung, dacThu, so }, phamChat }, thietBi: { giaoVien, hocSinh } };
 }
 
-/** While the teacher types, a list holds every line as it is; it is stored without blank ones, and within its length. */
+/** While the teacher types, a list holds every line as it is; it is stored without blank ones. */
 export const trimLessonLists = (body: LessonBody) =>
-  planListFields.reduce((trimmed, { key, lines }) => {
+  planListFields.reduce((trimmed, { key }) => {
     const items = readLessonList(body, key).map((line) => line.trimEnd());
-    return setLessonListField(trimmed, key, items.filter(Boolean).slice(0, lines));
+    return setLessonListField(trimmed, key, items.filter(Boolean));
   }, body);
+
+/** The lists that hold more than a plan can, each with the sentence that says so. */
+export const overfullLists = (body: LessonBody) =>
+  planListFields.flatMap(({ key, label, lines }) => {
+    const excess = listExcessText(readLessonList(body, key), { lines, length: LESSON_TEXT_LIMITS.line });
+    return excess ? [{ key, label, excess }] : [];
+  });
 
 export const countFigures = (body: LessonBody) => body.hoatDong.flatMap(({ hinh = [] }) => hinh).length;
 

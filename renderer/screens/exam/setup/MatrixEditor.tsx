@@ -17,11 +17,13 @@ import { inPlace } from "../../../kit/in-place.tsx";
 import { Table, TableCell, TableFoot, TableHead, TableRow } from "../../../kit/Table.tsx";
 import { Textarea } from "../../../kit/Textarea.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
+import { goToField } from "../../../shell/focus.ts";
+import { repeatGuard } from "../../../shell/key-guards.ts";
 import { useCommandAction } from "../../../shell/use-command-action.ts";
 import { errorMessage } from "../../../texts/error-messages.ts";
 import { examMessages } from "../../../texts/exam-messages.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
-import { freeRow, matrixCellValue } from "./edits.ts";
+import { freeRow, matrixCellValue, outcomesExcessText } from "./edits.ts";
 
 const matrixGridColumns = "minmax(160px, 1fr) repeat(4, 56px) 44px 36px";
 const ADD_BUTTON = "[data-lx-add]";
@@ -203,6 +205,7 @@ const TopicRow = ({
         label={`Xoá dòng ${row.chuDe}`}
         data-lx-row-delete={row.key}
         disabled={disabled || isUsed}
+        onKeyDown={repeatGuard}
         onClick={onRemove}
       />
     </TableCell>
@@ -228,12 +231,14 @@ function FreeTopicForm({
 }) {
   const [name, setName] = useState("");
   const [outcomes, setOutcomes] = useState("");
+  const excess = outcomesExcessText(outcomes);
   return (
     <form
       className="lx-matrix__free"
       onSubmit={(event) => {
         event.preventDefault();
-        onAdd(name, outcomes);
+        if (excess) goToField(event.currentTarget.querySelector("textarea")!);
+        else onAdd(name, outcomes);
       }}
     >
       <Input
@@ -245,6 +250,8 @@ function FreeTopicForm({
       />
       <Textarea
         label="YCCĐ tự nhập, mỗi dòng một YCCĐ"
+        hint={excess}
+        error={excess !== null}
         rows={3}
         value={outcomes}
         onChange={({ target }) => setOutcomes(target.value)}

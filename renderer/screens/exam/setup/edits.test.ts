@@ -6,7 +6,14 @@ import { examSetup, matrixOf } from "#core/testing/exam.ts";
 import { fakeExam } from "../../../testing/fake-exam.ts";
 import { examMessages } from "../../../texts/exam-messages.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
-import { changeSubjectGrade, freeRow, generateRefusal, parsePoints, toggleChapter } from "./edits.ts";
+import {
+  changeSubjectGrade,
+  freeRow,
+  generateRefusal,
+  outcomesExcessText,
+  parsePoints,
+  toggleChapter,
+} from "./edits.ts";
 
 const chapter = (index: number, topics: number): CurriculumChapter => ({
   index,
@@ -37,13 +44,18 @@ test("a chapter that does not fit takes no typed row away", () => {
   expect(leftOut).toBe(3);
 });
 
-test("a typed topic can always be stored, however much was pasted", () => {
-  const row = freeRow(matrixOf([0, 0, 0, 0]), " Thống kê ", `\n${"a".repeat(3000)}\n${"ý\n".repeat(50)}`);
-  expect(MatrixRow.parse(row)).toMatchObject({
-    key: "f2",
-    chuDe: "Thống kê",
-    yccd: { length: 40, 0: { ma: "tudo.f2.1" } },
-  });
+test.each([
+  ["forty outcomes", `\n${"a".repeat(2000)}\n${"ý\n".repeat(39)}`, null],
+  ["one more", "ý\n".repeat(41), "Tối đa 40 dòng, hiện có 41 dòng. Thầy cô gộp hoặc bỏ bớt."],
+  [
+    "a long one",
+    `ý\n\n${"a".repeat(2001)}`,
+    "Mỗi dòng tối đa 2.000 ký tự, dòng 3 hiện có 2.001. Thầy cô rút gọn hoặc tách dòng.",
+  ],
+])("a typed topic is stored whole, or its excess is told: %s", (_, outcomes, excess) => {
+  const row = freeRow(matrixOf([0, 0, 0, 0]), " Thống kê ", outcomes);
+  expect(row).toMatchObject({ key: "f2", chuDe: "Thống kê", yccd: { 0: { ma: "tudo.f2.1" } } });
+  expect([outcomesExcessText(outcomes), MatrixRow.safeParse(row).success]).toEqual([excess, excess === null]);
 });
 
 test.each([

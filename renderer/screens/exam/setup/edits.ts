@@ -1,6 +1,5 @@
 /** What the teacher's choices do to a setup, and what keeps it from being generated. */
 
-import { truncateText } from "#core/base/plain-text.ts";
 import type { Subject } from "#core/base/subjects.ts";
 import type { CurriculumChapter } from "#core/exam/curriculum-view.ts";
 import { matrixTotals, newRowKey } from "#core/exam/matrix.ts";
@@ -20,6 +19,7 @@ import type { ExamView } from "#core/exam/view.ts";
 import { appTexts } from "../../../texts/app-texts.ts";
 import { examMessages } from "../../../texts/exam-messages.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
+import { listExcessText } from "../../../texts/limit-texts.ts";
 import { isJobRunning } from "../../jobs/job-status.ts";
 
 /** Chapters belong to a subject and a grade; only what the teacher typed can go along to another. */
@@ -73,6 +73,10 @@ export function toggleChapter(setup: ExamSetup, { index, name, topics }: Curricu
 export const typedCount = (text: string, max: number) => Math.min(max, Number(text.replace(/\D/g, "")));
 export const matrixCellValue = (text: string) => typedCount(text, MAX_CELL_COUNT);
 
+/** Why these learning outcomes do not fit one topic; null when they do. */
+export const outcomesExcessText = (outcomes: string) =>
+  listExcessText(outcomes.split("\n"), { lines: MAX_ROW_OUTCOMES, length: MAX_OUTCOME_LENGTH });
+
 /** A topic that the teacher typed, with one learning outcome to a line. */
 export function freeRow(rows: MatrixRow[], name: string, outcomes: string): MatrixRow {
   const key = newRowKey(rows);
@@ -80,9 +84,7 @@ export function freeRow(rows: MatrixRow[], name: string, outcomes: string): Matr
     .split("\n")
     .map((line) => line.trim())
     .filter(Boolean);
-  const yccd = lines
-    .slice(0, MAX_ROW_OUTCOMES)
-    .map((text, index) => ({ ma: `tudo.${key}.${index + 1}`, text: truncateText(text, MAX_OUTCOME_LENGTH) }));
+  const yccd = lines.map((text, index) => ({ ma: `tudo.${key}.${index + 1}`, text }));
   return { key, chuDe: name.trim(), chuong: null, cau: [0, 0, 0, 0], yccd };
 }
 

@@ -1,0 +1,19 @@
+/** What is said where the teacher has written more than a field holds. */
+import { formatInteger } from "./formats.ts";
+
+export const limitTexts = {
+  lines: (max: number, count: number) => `Tối đa ${max} dòng, hiện có ${count} dòng. Thầy cô gộp hoặc bỏ bớt.`,
+  line: (max: number, n: number, length: number) =>
+    `Mỗi dòng tối đa ${formatInteger(max)} ký tự, dòng ${n} hiện có ${formatInteger(length)}. Thầy cô rút gọn hoặc tách dòng.`,
+  notSaved: (field: string, why: string) => `Chưa lưu được mục "${field}". ${why}`,
+  full: (max: number) => `Ô này chứa tối đa ${formatInteger(max)} ký tự nên phần vượt quá không được nhận.`,
+};
+
+/** Why a list that is typed one item to a line cannot be stored; null when it can. Blank lines are no items. */
+export function listExcessText(lines: string[], max: { lines: number; length: number }) {
+  const lengths = lines.map((line) => line.trimEnd().length);
+  const count = lengths.filter(Boolean).length;
+  if (count > max.lines) return limitTexts.lines(max.lines, count);
+  const long = lengths.findIndex((length) => length > max.length);
+  return long < 0 ? null : limitTexts.line(max.length, long + 1, lengths[long]!);
+}
