@@ -47,6 +47,13 @@ export const normalizeWithin = (text: string, max: number) => truncateText(norma
 
 export const firstCodePoints = (text: string, count: number) => [...text].slice(0, count).join("");
 
+/**
+ * What comes with text from other programs, and no store takes: a manual line or page break becomes a line break, any
+ * other control character a blank. Carriage returns are left to the field or the reader of lines. The length stays.
+ */
+export const withoutControlChars = (text: string, lineBreak = "\n") =>
+  text.replace(/[\v\f\u0085\u2028\u2029]/g, lineBreak).replace(/[\x00-\x08\x0e-\x1f\x7f]/g, " ");
+
 /** Looks into every text of a value. Tabs and line feeds are allowed. */
 export function hasControlChars(value: unknown): boolean {
   if (typeof value === "string") return /[\x00-\x08\x0b-\x1f]/.test(value);

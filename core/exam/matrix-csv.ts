@@ -2,7 +2,7 @@
  * The matrix as a file for a spreadsheet: a line for each topic, with its four counts. Nothing is quoted. The counts
  * are the last four fields of a line, so a topic may hold the separator itself.
  */
-import { foldAccents, isBlank, truncateText } from "../base/plain-text.ts";
+import { foldAccents, isBlank, truncateText, withoutControlChars } from "../base/plain-text.ts";
 import { type Matrix, newRowKey } from "./matrix.ts";
 import { type CellCounts, MAX_CELL_COUNT, MAX_MATRIX_ROWS, type MatrixRow } from "./setup.ts";
 
@@ -31,7 +31,9 @@ export function decodeMatrixCsv(bytes: Uint8Array | ArrayBuffer) {
 /** Lines that cannot be read are skipped, and counts that cannot be read are 0. */
 export function parseMatrixCsv(text: string): MatrixCsvRow[] {
   // Trimming the fields also takes off the byte order mark and the CR of a line end.
-  const lines = text.split("\n").filter((line) => !isBlank(line));
+  const lines = withoutControlChars(text, " ")
+    .split("\n")
+    .filter((line) => !isBlank(line));
   const separator = lines[0]?.includes(",") && !lines[0].includes(";") ? "," : ";";
   return lines.flatMap((line) => {
     const fields = line.split(separator);

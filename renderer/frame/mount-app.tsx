@@ -1,8 +1,10 @@
 import { createRoot } from "react-dom/client";
+import { keepFieldsClean } from "../kit/clean-fields.ts";
 import { AppRoot } from "./AppRoot.tsx";
 
 export function mountApp() {
   const root = document.getElementById("root");
   if (!root) throw new Error("Thiếu phần tử #root.");
+  keepFieldsClean();
   createRoot(root).render(<AppRoot />);
 }
