@@ -1,10 +1,12 @@
 import { createRoot } from "react-dom/client";
 import { keepFieldsClean } from "../kit/clean-fields.ts";
+import { guardDoubleClicks } from "../kit/double-click.ts";
 import { AppRoot } from "./AppRoot.tsx";
 
 export function mountApp() {
   const root = document.getElementById("root");
   if (!root) throw new Error("Thiếu phần tử #root.");
   keepFieldsClean();
+  guardDoubleClicks();
   createRoot(root).render(<AppRoot />);
 }

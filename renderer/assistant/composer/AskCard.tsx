@@ -48,7 +48,7 @@ export function AskCard({
       <header className="lx-as-ask__head">
         <p id={titleId}>{cau}</p>
         {questions.length > 1 && (
-          <span className="lx-as-ask__pager">
+          <span className="lx-as-ask__pager" data-repeats>
             <IconButton
               icon="chevron-left"
               label="Câu trước"

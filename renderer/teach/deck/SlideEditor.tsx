@@ -82,7 +82,11 @@ function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened 
   }, [present]);
   useEditorKeys({ undo: edits.undoSlideEdit, present: openPresenter });
 
-  const turnTo = (to: number) => ({ "aria-disabled": !slides[to], onClick: () => slides[to] && pick(to) });
+  const turnTo = (to: number) => ({
+    "data-repeats": true,
+    "aria-disabled": !slides[to],
+    onClick: () => slides[to] && pick(to),
+  });
   const stateText = ({ kiemTra }: Slide) =>
     ({
       dat: null,
