@@ -127,6 +127,19 @@ test("a question under the teacher's hands survives a reload; another topic clea
   expect(bridge.inputsOf("saveQuestion")[0]!.question).toMatchObject({ deBai: "Đề mới", row: "f2", yccdMa: null });
 });
 
+test("what the teacher has not changed in an open question keeps the verifier's correction", async () => {
+  const asked = (change: object) =>
+    fakeExam({ questions: [{ ...choice("q1"), phuongAn: ["a", "b", "c", "d"], dapAn: 1, ...change }] });
+  const bridge = open(asked({}));
+  await userEvent.click(await button("Sửa Câu 1"));
+  fireEvent.change(await field("Phương án A"), { target: { value: "của cô" } });
+  bridge.handlers.getExam = () => asked({ phuongAn: ["A", "B", "c", "d"], dapAn: 2 });
+  act(() => bridge.emit("exams"));
+  await screen.findByText("B", { selector: "textarea" });
+  await userEvent.click(await button("Lưu"));
+  expect(bridge.inputsOf("saveQuestion")[0]!.question).toMatchObject({ phuongAn: ["của cô", "B", "c", "d"], dapAn: 2 });
+});
+
 test("a number of codes is saved only when valid, at the latest when the dialog closes; a refusal takes it back", async () => {
   const bridge = open(
     fakeExam({ ...written, setup: examSetup({ matrix: matrixOf([1, 0, 0, 0]), soMaDe: 4 }) }),

@@ -1,6 +1,6 @@
-/** Stands in place of a question's card and edits a copy of it, which no reload changes. */
+/** Stands in place of a question's card and edits a copy of it. */
 import "./QuestionEditor.css";
-import { type ComponentProps, useState } from "react";
+import type { ComponentProps } from "react";
 import { isBlank } from "#core/base/plain-text.ts";
 import { MUC_DO_LEVELS, MUC_DO_NAMES, type MucDo } from "#core/base/subjects.ts";
 import {
@@ -25,6 +25,7 @@ import { callCommand } from "../../../shell/bridge.ts";
 import { bringIntoView } from "../../../shell/focus.ts";
 import { useCommandAction } from "../../../shell/use-command-action.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
+import { useQuestionDraft } from "./question-draft.ts";
 
 const NAMES_A_FIGURE = /hình|bảng|đồ thị|biểu đồ|sơ đồ/i;
 
@@ -41,7 +42,7 @@ export function QuestionEditor({
   onSaved: () => void;
   onCancel: () => void;
 }) {
-  const [copy, setCopy] = useState(question);
+  const [copy, setCopy] = useQuestionDraft(exam, question);
   const { busy, error, run } = useCommandAction();
   const lostFigure = question.hinh !== null && copy.hinh === null && NAMES_A_FIGURE.test(copy.deBai);
   const isComplete = !isBlank(copy.deBai) && (copy.loai === "tn" || !isBlank(copy.huongDanCham));
@@ -84,7 +85,6 @@ export function QuestionEditor({
         />
       )}
       <PlaceFields matrix={exam.model.setup.matrix} question={copy} onChange={setCopy} />
-      {error && <Banner tone="error">{error}</Banner>}
       <div className="lx-question-editor__actions">
         <Button busy={busy} disabled={!isComplete} onClick={save}>
           Lưu
@@ -92,6 +92,7 @@ export function QuestionEditor({
         <Button variant="secondary" aria-disabled={busy} onClick={onCancel}>
           Huỷ
         </Button>
+        {error && <Banner tone="error">{error}</Banner>}
       </div>
     </fieldset>
   );

@@ -6,6 +6,7 @@ import type { ExamView } from "#core/exam/view.ts";
 import { bringIntoView, isFocusLost } from "../../../shell/focus.ts";
 import { isJobRunning } from "../../jobs/job-status.ts";
 import { useAcknowledge } from "../use-acknowledge.ts";
+import { unsavedQuestion } from "./question-draft.ts";
 import { flaggedQuestions, isOpenFlag, nextFlagged, reviewCommand, stepFlagged } from "./review.ts";
 
 export function useAnswerReview({
@@ -22,7 +23,7 @@ export function useAnswerReview({
   const bank = exam.model.questions;
   const locked = exam.readOnly || isJobRunning(exam);
   const flagged = flaggedQuestions(exam);
-  const [editingId, setEditingId] = useState<string | null>(null);
+  const [editingId, setEditingId] = useState(() => unsavedQuestion(exam)?.origin.id ?? null);
   const [answerReviewMode, setAnswerReviewMode] = useState(false);
   if (answerReviewMode && (locked || flagged.length === 0)) setAnswerReviewMode(false);
   const { acknowledge, busyKey, error } = useAcknowledge(exam, onReload);

@@ -1,0 +1,46 @@
+/** A question while it is edited. What the teacher has not touched follows the store, where a check may correct it. */
+import { useEffect, useState } from "react";
+import { sameData } from "#core/artifact/fingerprint.ts";
+import type { ExamQuestion } from "#core/exam/questions.ts";
+import type { ExamView } from "#core/exam/view.ts";
+import { UnsavedCopy } from "../../../shell/unsaved-work.ts";
+
+/** `edited` began as `origin`. */
+type QuestionDraft = { origin: ExamQuestion; edited: ExamQuestion };
+
+const questionCopy = ({ artifact }: ExamView) =>
+  UnsavedCopy<QuestionDraft & { versionId: string }>(artifact, "question");
+
+/** The edit that a closed window left in this version. */
+export function unsavedQuestion(exam: ExamView) {
+  const left = questionCopy(exam).read();
+  return left?.versionId === exam.version.id && !exam.readOnly ? left : null;
+}
+
+/** Her changes on top of the question as it is stored now: field by field, and option by option. */
+function rebase({ origin, edited }: QuestionDraft, stored: ExamQuestion): QuestionDraft {
+  const changes = Object.entries(edited).filter(([key, value]) => !sameData(value, origin[key as keyof ExamQuestion]));
+  const merged: ExamQuestion = { ...stored, ...Object.fromEntries(changes) };
+  if (origin.loai === "tn" && stored.loai === "tn" && merged.loai === "tn") {
+    const options = merged.phuongAn.map((text, at) => (text === origin.phuongAn[at] ? stored.phuongAn[at] : text));
+    merged.phuongAn = options as typeof merged.phuongAn;
+  }
+  return { origin: stored, edited: merged };
+}
+
+export function useQuestionDraft(exam: ExamView, stored: ExamQuestion) {
+  const [draft, setDraft] = useState<QuestionDraft>(() => {
+    const left = unsavedQuestion(exam);
+    return left?.origin.id === stored.id ? left : { origin: stored, edited: stored };
+  });
+  if (draft.origin !== stored) setDraft(rebase(draft, stored));
+
+  // The copy goes with the editor. Only a window that ends leaves it behind.
+  useEffect(() => {
+    const copy = questionCopy(exam);
+    if (!sameData(draft.origin, draft.edited)) copy.write({ ...draft, versionId: exam.version.id });
+    return () => copy.write(null);
+  }, [exam, draft]);
+
+  return [draft.edited, (edited: ExamQuestion) => setDraft({ origin: stored, edited })] as const;
+}
