@@ -64,6 +64,8 @@ const FLAGS = [
   // Nothing secret is stored in the profile, and asking for the system's keyring would show a password prompt.
   "--password-store=basic",
   "--use-mock-keychain",
+  // A page's storage reaches the disk within seconds. Otherwise a browser that is killed loses up to a minute of it.
+  "--enable-aggressive-domstorage-flushing",
   "--blink-settings=preferredColorScheme=1",
   // Scenes are drawn without a graphics card too.
   "--enable-unsafe-swiftshader",

@@ -5,8 +5,13 @@
 const PREFIX = "lessora.unsaved.";
 
 /** The copy of one part of an artifact. Null stands for nothing unsaved. */
-export function UnsavedCopy<Work>({ id, projectId }: { id: string; projectId: string }, part: string) {
-  const key = `${PREFIX}${projectId}.${id}.${part}`;
+export const UnsavedCopy = <Work>({ id, projectId }: { id: string; projectId: string }, part: string) =>
+  copyAt<Work>(`${PREFIX}${projectId}.${id}.${part}`);
+
+/** The question that is being written to the assistant, which goes along from screen to screen. */
+export const unsentQuestion = copyAt<string>(`${PREFIX}assistant`);
+
+function copyAt<Work>(key: string) {
   return {
     read: (): Work | null => JSON.parse(localStorage.getItem(key) ?? "null"),
     write(work: Work | null) {

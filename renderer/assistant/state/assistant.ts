@@ -6,6 +6,7 @@ import type { AssistantStreamEnvelope } from "#core/assistant/stream.ts";
 import type { ErrorReply } from "#core/base/errors.ts";
 import type { CommandInput } from "#core/commands.ts";
 import { callCommand, subscribeChanged, subscribeStream } from "../../shell/bridge.ts";
+import { unsentQuestion } from "../../shell/unsaved-work.ts";
 import { Conversations, type Scope } from "./conversations.ts";
 import { isRunningCall, LiveCalls } from "./live-calls.ts";
 import { Passages } from "./passages.ts";
@@ -49,7 +50,7 @@ const initialState = ({ session, usage, settings }: AssistantInputs): AssistantS
   panel: settings.assistantPanelOpen ? "open" : "collapsed",
   unread: false,
   focusToken: 0,
-  draft: "",
+  draft: unsentQuestion.read() ?? "",
   slashOpen: false,
   kieu: "tro_chuyen",
 });
@@ -152,6 +153,8 @@ export function Assistant(inputs: AssistantInputs) {
 
   let store = { ...state.get(), ...operations };
   state.subscribe(() => {
+    const { draft } = state.get();
+    if (draft !== store.draft) unsentQuestion.write(draft || null);
     store = { ...state.get(), ...operations };
   });
 
