@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { matrixOf } from "#core/testing/exam.ts";
 import { testFolder } from "#data/testing/store.ts";
 import { openApp } from "./app.ts";
-import { command } from "./exam.ts";
+import { command, generateExam } from "./exam.ts";
 import { generateTeach } from "./teach.ts";
 
 let app: Awaited<ReturnType<typeof openApp>>;
@@ -50,4 +51,16 @@ test("a slide's text that is still being edited outlives the program", { timeout
   await restartOn(hash);
   const stored = async () => (await command(app.page, "getDeck", { artifactId })).model.slides[0]!.html;
   await expect.poll(stored, PATIENCE).toContain("Việt");
+});
+
+test("a question and a message that are being written outlive the program", { timeout: 240_000 }, async () => {
+  const { hash } = await generateExam(app.page, { matrix: matrixOf([4, 0, 0, 0]) });
+  await open(hash);
+  await named("button", "Sửa Câu 2").click();
+  await named("textbox", "Phương án B").fill("Bốn");
+  await app.page.locator(".lx-as-box textarea").fill("Câu này khó");
+  await restartOn(hash);
+  await named("textbox", "Phương án B").wait();
+  const texts = () => app.page.$$eval("textarea", (fields) => fields.map(({ value }) => value));
+  await expect.poll(texts, PATIENCE).toEqual(expect.arrayContaining(["Bốn", "Câu này khó"]));
 });

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useReducer, useState } from "react";
+import { unsentQuestion } from "../shell/unsaved-work.ts";
 import { Assistant, type AssistantInputs } from "./state/assistant.ts";
 import {
   AssistantContext,
@@ -11,7 +12,11 @@ import {
 /** Holds the assistant's state for as long as the workspace is open. */
 export function AssistantProvider({ children, ...inputs }: AssistantInputs & { children: ReactNode }) {
   const begin = () => ({ assistant: Assistant(inputs), servedFocusToken: { current: 0 } });
-  const [{ assistant, servedFocusToken }, renew] = useReducer(begin, null, begin);
+  function beginBlank() {
+    unsentQuestion.write(null);
+    return begin();
+  }
+  const [{ assistant, servedFocusToken }, renew] = useReducer(beginBlank, null, begin);
   useLayoutEffect(() => assistant.follow(inputs));
   useEffect(() => assistant.listen(), [assistant]);
 

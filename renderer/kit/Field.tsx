@@ -1,6 +1,5 @@
 import "./Field.css";
 import type { ReactNode } from "react";
-import { bringIntoView } from "../shell/focus.ts";
 import { classes } from "./classes.ts";
 
 export type FieldProps = { label: ReactNode; hint?: ReactNode; error?: boolean; required?: boolean };
@@ -22,7 +21,7 @@ export const Field = ({
     </label>
     {children}
     {notice && (
-      <div ref={bringIntoView} role="alert" className="ui-field__hint ui-field__hint--error">
+      <div ref={reveal} role="alert" className="ui-field__hint ui-field__hint--error">
         {notice}
       </div>
     )}
@@ -33,6 +32,8 @@ export const Field = ({
     )}
   </div>
 );
+
+const reveal = (notice: HTMLElement | null) => void notice?.scrollIntoView?.({ block: "nearest" });
 
 const hintId = (controlId: string) => `${controlId}-hint`;
 
