@@ -9,6 +9,18 @@ type Line = [x0: number, y0: number, x1: number, y1: number];
 const stroked = (lines: Line[]) => lines.map(([x0, y0, x1, y1]) => `${x0} ${y0} m ${x1} ${y1} l S`).join(" ");
 const filled = (lines: Line[]) =>
   lines.map(([x0, y0, x1, y1]) => `${x0} ${y0} ${x1 - x0 + 0.5} ${y1 - y0 + 0.5} re f`).join(" ");
+/** Each line as a row of pieces, one every `step` points. */
+const pieced = (step: number, piece: (x: number, y: number, level: boolean) => string) => (lines: Line[]) =>
+  lines
+    .flatMap(([x0, y0, x1, y1]) =>
+      Array.from({ length: (x1 - x0 + y1 - y0) / step + 1 }, (_, at) =>
+        y0 === y1 ? piece(x0 + step * at, y0, true) : piece(x0, y0 + step * at, false),
+      ),
+    )
+    .join(" ");
+const tinyPictures = pieced(2, (x, y) => `q 1 0 0 0.5 ${x} ${y} cm /I Do Q`);
+const dots = pieced(2, (x, y) => `${x} ${y} 0.5 0.5 re f`);
+const dashes = pieced(5, (x, y, level) => `${x} ${y} m ${level ? x + 1 : x} ${level ? y : y + 1} l S`);
 const text = (words: string, x: number, y: number) => `BT /F 10 Tf ${x} ${y} Td «${words}» Tj ET`;
 const read = async (...content: string[]) =>
   shown(assembleReading(await readPdfPages(pdfFile([content.join(" ")])), DOCUMENT_ID));
@@ -38,13 +50,16 @@ const TEXTS = [
   text("Hết.", 50, 605),
 ];
 
-test.each([stroked, filled])("the borders say which cell a text belongs to: %#", async (drawn) => {
-  expect(await read(drawn(BORDERS), ...TEXTS)).toEqual([
-    "paragraph: Kế hoạch",
-    ["Tuần|Hoạt động+", "Một|Giáo viên giảng Bài mới|Học sinh nghe", "|Ra đề|"],
-    "paragraph: Hết.",
-  ]);
-});
+test.each([stroked, filled, tinyPictures, dots, dashes])(
+  "the borders say which cell a text belongs to: %#",
+  async (drawn) => {
+    expect(await read(drawn(BORDERS), ...TEXTS)).toEqual([
+      "paragraph: Kế hoạch",
+      ["Tuần|Hoạt động+", "Một|Giáo viên giảng Bài mới|Học sinh nghe", "|Ra đề|"],
+      "paragraph: Hết.",
+    ]);
+  },
+);
 
 test.each([
   ["a frame", "40 600 300 120 re S"],
@@ -63,9 +78,11 @@ test.each([
   ]);
 });
 
-test("rows without a line between them are found by lining up", async () => {
-  const rows = ["Toán", "Văn", "Sử"].map(
-    (name, at) => `${text(name, 55, 680 - 15 * at)} ${text(`${at}`, 155, 680 - 15 * at)}`,
-  );
-  expect(await read("50 640 100 60 re 150 640 50 60 re S", ...rows)).toEqual([["Toán|0", "Văn|1", "Sử|2"]]);
+test.each([
+  ["numbers", ["Toán|0", "Văn|1", "Sử|2"]],
+  ["codes", ["CO1|biết đọc", "CO2|biết viết", "CO3|biết nói"]],
+  ["words", ["Toán|Cô Lan", "Văn|Thầy Ba", "Sử|Cô Mai"]],
+])("rows without a line between them are found by lining up: %s", async (_, rows) => {
+  const cells = rows.flatMap((row, at) => row.split("|").map((cell, col) => text(cell, 55 + 100 * col, 680 - 15 * at)));
+  expect(await read("50 640 100 60 re 150 640 50 60 re S", ...cells)).toEqual([rows]);
 });

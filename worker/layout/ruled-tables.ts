@@ -10,6 +10,7 @@ import {
   greatest,
   least,
   lineGroups,
+  onSameLine,
   type PageBlock,
   type TextFragment,
   textOf,
@@ -127,6 +128,23 @@ function holdsSeveralRows(row: { frags: TextFragment[] }[]) {
   });
 }
 
+const opensEntry = (line: TextFragment[]) => /^[\p{Lu}\d]/u.test(textOf(line));
+
+/**
+ * Whether the borders leave the rows untold: most of the table stands in one row, whose first cell is a list of codes
+ * such as "CO1", "CO2", or of entries that each have one of another cell beside them.
+ */
+function hasUnruledBody(rows: { frags: TextFragment[] }[][]) {
+  const linesOfRows = rows.map((row) => row.map(({ frags }) => lineGroups(frags)).filter((lines) => lines.length > 0));
+  const total = linesOfRows.flat(2).length;
+  const [first = [], ...others] = linesOfRows.find((row) => row.flat().length > total / 2) ?? [];
+  const entries = first.filter(opensEntry);
+  if (entries.length < MIN_STACK || !others.some((lines) => lines.length >= entries.length)) return false;
+  const forms = new Set(first.map((line) => textOf(line).replace(/\d+/g, "#")));
+  const beside = others.flat().filter(opensEntry);
+  return forms.size === 1 || entries.every(([entry]) => beside.some(([other]) => onSameLine(entry!, other!)));
+}
+
 /** The table as one fragment, which keeps its place in the page's reading order. */
 function tableFragment({ box, rows }: NonNullable<ReturnType<typeof readGrid>>): TextFragment {
   const fragments = rows.map((row) => row.flatMap(({ frags }) => frags));
@@ -152,7 +170,7 @@ export function takeRuledTables(pageRuns: readonly TextRun[], rules: readonly Bo
   const runs = new Set(pageRuns.filter(({ text }) => text.trim() !== ""));
   for (const grid of findGrids(rules)) {
     const read = readGrid(grid, [...runs]);
-    if (!read || read.rows.some(holdsSeveralRows)) continue;
+    if (!read || read.rows.some(holdsSeveralRows) || hasUnruledBody(read.rows)) continue;
     tables.push(tableFragment(read));
     for (const run of read.taken) runs.delete(run);
   }
