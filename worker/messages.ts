@@ -45,7 +45,7 @@ export interface ReadInput {
   tree?: PageTree | null;
   /** Pages that stalled an earlier attempt. */
   skip?: readonly number[];
-  /** Recognised lines, which replace the text of their pages. */
+  /** The pages that recognition is done with; one without lines gave none, or was given up. */
   ocr?: readonly OcrPageLines[];
 }
 

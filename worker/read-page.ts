@@ -70,7 +70,7 @@ export interface ReadPage {
   label: string | null;
   /** The page could not be read. */
   error?: "DOCUMENT_UNREADABLE";
-  /** The page paints nothing. */
+  /** The page paints nothing, or only white. */
   blank?: true;
 }
 

@@ -9,8 +9,13 @@ export const readingThresholds = {
   /** The share of valid syllables in clean text, and in text that is still worth laying out. */
   minSyllableRatio: 0.95,
   minUsableSyllableRatio: 0.8,
+  /** A smaller picture holds no line of text, and is not worth a probe. */
+  minImageRatio: 0.01,
   /** From this share of pictures on, a page is not text only, and its pictures are worth a probe. */
   maxImageRatio: 0.3,
-  /** From this share on the pictures are the page, as in a scan with a margin around it. */
+  /** Pictures of this share that are painted over a page's text are the page, as in a scan with a margin around it. */
   pageSizedImageRatio: 0.7,
 };
+
+export const minCharsOf = (slide: boolean) =>
+  slide ? readingThresholds.minCharsSlide : readingThresholds.minCharsPage;

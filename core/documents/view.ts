@@ -41,6 +41,8 @@ export const DocumentRow = z.strictObject({
   pagesPrepared: Count,
   pagesPrepRefused: Count,
   pagesPrepFailed: Count,
+  /** Pages that wait no longer, and gave no text. */
+  pagesWithoutText: Count,
   blockCount: Count,
   objectsUnread: Count,
   /** Why the last read failed. */

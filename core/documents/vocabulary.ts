@@ -43,7 +43,7 @@ export type GenreSource = z.infer<typeof GenreSource>;
 
 /**
  * "reading": the worker has the file. "partial": stored, and some pages still wait for text recognition.
- * "read_not_mapped": every page is read, the sections are not summarised yet. After that, "ok" when nothing was left
+ * "read_not_mapped": no page waits, the sections are not summarised yet. After that, "ok" when nothing was left
  * open, else "ok_flagged". "needs_review": a page does.
  */
 export const READING_STATUSES = ["reading", "partial", "ok", "ok_flagged", "needs_review", "read_not_mapped"] as const;
@@ -58,7 +58,7 @@ export const PAGE_ROUTES = ["text_ok", "converted", "mixed", "needs_ocr"] as con
 export const PageRoute = z.enum(PAGE_ROUTES);
 export type PageRoute = z.infer<typeof PageRoute>;
 
-/** "pending": the page waits for text recognition. */
+/** "pending": the page waits for text recognition. "ok_flagged": it was not read whole, and nothing is left to try. */
 export const PAGE_STATUSES = ["pending", "ok", "ok_flagged", "needs_review"] as const;
 export const PageStatus = z.enum(PAGE_STATUSES);
 export type PageStatus = z.infer<typeof PageStatus>;

@@ -18,9 +18,6 @@ export function listPagePrepRefs(db: DatabaseSync, documentId: string, slot: Pag
   return document ? refsOf(db, text(document.project_id), documentId, slot) : [];
 }
 
-export const listPreparedPages = (db: DatabaseSync, documentId: string) =>
-  listPagePrepRefs(db, documentId, PAGE_PREP_SLOTS.prepared);
-
 export const countPagePrepRefs = (db: DatabaseSync, projectId: string, documentId: string, slot: PagePrepSlot) =>
   refsOf(db, projectId, documentId, slot).length;
 

@@ -8,7 +8,7 @@ import { setAppSetting } from "../base/settings.ts";
 import { insertProject } from "../projects/records.ts";
 import { testPage, testReading } from "../testing/documents.ts";
 import { testStore } from "../testing/store.ts";
-import { listPagePrepRefs, listPreparedPages } from "./page-prep-refs.ts";
+import { listPagePrepRefs } from "./page-prep-refs.ts";
 import {
   comparePagePrepVersion,
   listDocumentsToPrepare,
@@ -84,10 +84,10 @@ test("pages come in turn: untried ones, then failed ones, until they are prepare
 test("a record's file is shared while pages refer to it, and goes with the last of them", () => {
   const { db, projectId, states, files } = storeWithScan();
   savePagePrep(db, doc, prep(1), minute(1));
-  const { sha256 } = listPreparedPages(db, doc)[0]!;
+  const { sha256 } = listPagePrepRefs(db, doc, "p")[0]!;
   expect(readPagePrepRecord(db, sha256)).toEqual(prep(1));
   savePagePrep(db, doc, prep(1), minute(2));
-  expect([files(), listPreparedPages(db, doc)]).toEqual([1, [{ pageNo: 1, sha256 }]]);
+  expect([files(), listPagePrepRefs(db, doc, "p")]).toEqual([1, [{ pageNo: 1, sha256 }]]);
 
   recordPagePrepFailure(db, doc, [1, 2], "refused", minute(3));
   expect([files(), states(), findFileObject(db, sha256)]).toEqual([1, [[], [1, 2], [], []], null]);
@@ -99,7 +99,7 @@ test("a record's file is shared while pages refer to it, and goes with the last 
   const { sha256: other } = putFile(db, Buffer.from("{}"), "json", minute(4));
   for (const page of ["07", "301", "7a", ""])
     addFileRef(db, { projectId, kind: "source", ownerId: `${doc}:p${page}`, sha256: other }, minute(4));
-  expect(listPreparedPages(db, doc)).toEqual([]);
+  expect(listPagePrepRefs(db, doc, "p")).toEqual([]);
 
   db.exec("DELETE FROM document");
   expect([savePagePrep(db, doc, prep(1), minute(5)), files()]).toEqual([false, 2]);
@@ -144,7 +144,7 @@ test("inside a transaction that is undone, pages keep their records and files", 
   db.exec("BEGIN IMMEDIATE");
   recordPagePrepFailure(db, doc, [1], "refused", minute(2));
   db.exec("ROLLBACK");
-  const { sha256 } = listPreparedPages(db, doc)[0]!;
+  const { sha256 } = listPagePrepRefs(db, doc, "p")[0]!;
   expect(readPagePrepRecord(db, sha256)).toEqual(prep(1));
   expect(files()).toBe(2);
 });

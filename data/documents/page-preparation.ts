@@ -28,6 +28,11 @@ type PageEntry = { pageNo: number; slot: PagePrepSlot; json: string };
 export function savePagePrep(db: DatabaseSync, documentId: string, prep: PagePrep, at: Date) {
   const record = parseInput(PagePrep, prep, "prep");
   const entry = { pageNo: record.pageNo, slot: prepared, json: JSON.stringify(record) };
+  // A page that had been given up now has text to be taken in.
+  sql(
+    db,
+    "UPDATE document_page SET status = 'pending' WHERE document_id = ? AND page_no = ? AND route = 'needs_ocr'",
+  ).run(documentId, record.pageNo);
   return replacePagePrepRefs(db, documentId, [entry], at);
 }
 
@@ -116,9 +121,9 @@ function unlinkQuietly(db: DatabaseSync, files: readonly FileObject[]) {
   }
 }
 
-/** A page of a read PDF or image that waits for text recognition, without a record that ends its preparation. */
+/** A page of a read PDF or image that needs text recognition, without a record that ends its preparation. */
 const PAGE_WAITS = `
-  document.kind IN ('pdf', 'image') AND document.status <> 'reading' AND page.status = 'pending'
+  document.kind IN ('pdf', 'image') AND document.status <> 'reading' AND page.route = 'needs_ocr'
   AND NOT EXISTS (
     SELECT 1 FROM file_ref WHERE project_id = document.project_id AND kind = 'source' AND owner_id IN (
       document.id || ':p' || page.page_no, document.id || ':r' || page.page_no, document.id || ':g' || page.page_no))`;
@@ -139,16 +144,43 @@ export const listPagesToPrepare = (db: DatabaseSync, documentId: string, { tried
     .filter((row) => tried === undefined || tried === (row.failed_at !== null))
     .map((row) => integer(row.page_no));
 
-/** Those with a page to prepare, oldest first. */
-export const listDocumentsToPrepare = (db: DatabaseSync) =>
+const listDocumentsWith = (db: DatabaseSync, pageCondition: string) =>
   sql(
     db,
     `SELECT id FROM document
-     WHERE EXISTS (SELECT 1 FROM document_page AS page WHERE page.document_id = document.id AND ${PAGE_WAITS})
+     WHERE EXISTS (SELECT 1 FROM document_page AS page WHERE page.document_id = document.id AND ${pageCondition})
      ORDER BY created_at, id`,
   )
     .all()
     .map((row) => text(row.id));
+
+/** Those with a page to prepare, oldest first. */
+export const listDocumentsToPrepare = (db: DatabaseSync) => listDocumentsWith(db, PAGE_WAITS);
+
+/** Whether a page still counts as waiting although recognition has nothing more to do for it. */
+const PAGE_IS_DUE = `page.status = 'pending' AND NOT (${PAGE_WAITS})`;
+
+/** The pages that a new reading would settle. */
+export const listPagesToSettle = (db: DatabaseSync, documentId: string) =>
+  sql(
+    db,
+    `SELECT page.page_no FROM document JOIN document_page AS page ON page.document_id = document.id
+     WHERE document.id = ? AND ${PAGE_IS_DUE} ORDER BY page.page_no`,
+  )
+    .all(documentId)
+    .map((row) => integer(row.page_no));
+
+/** Those with such a page, of any kind, oldest first. */
+export const listDocumentsToSettle = (db: DatabaseSync) => listDocumentsWith(db, PAGE_IS_DUE);
+
+/** The pages that recognition is done with, in page order: each with its lines, or with none when it was given up. */
+export const listFinishedPages = (db: DatabaseSync, documentId: string) =>
+  refsIn(db, documentId, [prepared, refused, givenUp])
+    .sort((a, b) => a.pageNo - b.pageNo)
+    .map(({ pageNo, slot, sha256 }) => ({
+      pageNo,
+      lines: (slot === prepared && readPagePrepRecord(db, sha256)?.lines) || [],
+    }));
 
 const VERSION_KEY = "document.page_prep_version";
 const versionText = (appVersion: string) => `${PAGE_PREP_VERSION} ${appVersion}`;

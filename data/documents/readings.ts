@@ -2,7 +2,7 @@
 import type { DatabaseSync } from "node:sqlite";
 import { DocumentReading } from "#core/documents/reading.ts";
 import { DocumentReadError } from "#core/documents/vocabulary.ts";
-import { count, flag, integer, sql, transaction } from "../base/database.ts";
+import { count, sql, transaction } from "../base/database.ts";
 import { accepts, checkFields, parseInput } from "../base/input.ts";
 import { toIsoTimestamp } from "../base/stored-text.ts";
 import { carryExclusions, type HiddenBlocks } from "./carried-exclusions.ts";
@@ -79,13 +79,3 @@ export function saveSectionSummaries(
 /** Without the report and the status, which stand in the document. Null when there is no such document. */
 export const readDocumentReading = (db: DatabaseSync, documentId: string) =>
   sql(db, "SELECT 1 FROM document WHERE id = ?").get(documentId) ? readReadingRows(db, documentId) : null;
-
-/** The pages whose text has to come from recognition, and whether the stored reading has theirs already. */
-export const listScannedPages = (db: DatabaseSync, documentId: string) =>
-  sql(
-    db,
-    `SELECT page_no, page_no IN (SELECT page_no FROM document_block WHERE document_id = ?1 AND source = 'ocr') AS taken_in
-     FROM document_page WHERE document_id = ?1 AND (route = 'needs_ocr' OR taken_in)`,
-  )
-    .all(documentId)
-    .map((row) => ({ pageNo: integer(row.page_no), takenIn: flag(row.taken_in) }));

@@ -132,8 +132,11 @@ function countPages(db: DatabaseSync, { id, projectId }: DocumentRecord) {
             count(*) FILTER (WHERE route = 'converted') AS converted,
             count(*) FILTER (WHERE route = 'mixed') AS mixed,
             count(*) FILTER (WHERE route = 'needs_ocr') AS needs_ocr,
-            count(*) FILTER (WHERE status = 'pending') AS unread
-     FROM document_page WHERE document_id = ?`,
+            count(*) FILTER (WHERE status = 'pending') AS unread,
+            count(*) FILTER (WHERE route = 'needs_ocr' AND status = 'ok_flagged' AND NOT EXISTS (
+              SELECT 1 FROM document_block
+              WHERE id > ?1 || ':p' || page.page_no || ':' AND id < ?1 || ':p' || page.page_no || ';')) AS without_text
+     FROM document_page AS page WHERE document_id = ?1`,
   ).get(id)!;
   const prepared = (slot: keyof typeof PAGE_PREP_SLOTS) => countPagePrepRefs(db, projectId, id, PAGE_PREP_SLOTS[slot]);
   return {
@@ -144,6 +147,7 @@ function countPages(db: DatabaseSync, { id, projectId }: DocumentRecord) {
       needs_ocr: integer(pages.needs_ocr),
     },
     pagesUnread: integer(pages.unread),
+    pagesWithoutText: integer(pages.without_text),
     pagesPrepared: prepared("prepared"),
     pagesPrepRefused: prepared("refused"),
     pagesPrepFailed: prepared("failed") + prepared("givenUp"),

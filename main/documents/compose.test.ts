@@ -1,6 +1,7 @@
 import { readdirSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { saveDocumentReading } from "#data/documents/readings.ts";
 import { removeProject } from "#data/project-removal.ts";
 import { insertProject, queryProjects } from "#data/projects/records.ts";
 import { testBlock, testPage, testReading, testSection } from "#data/testing/documents.ts";
@@ -25,12 +26,13 @@ const TSV = "5\t1\t1\t1\t1\t1\t0\t0\t1\t1\t90\tchữ\n5\t1\t1\t1\t2\t1\t0\t0\t1\
 const readingWith =
   (scans: number[]) =>
   ({ documentId, ocr = [] }: ReadInput, { say }: ScriptedThread) => {
-    const waits = (pageNo: number) => scans.includes(pageNo) && !ocr.some((page) => page.pageNo === pageNo);
-    const pages = PAGES.map((pageNo) =>
-      testPage({ pageNo, ...(waits(pageNo) && { route: "needs_ocr", status: "pending" }) }),
-    );
-    const blocks = ocr.map(({ pageNo, lines }) =>
-      testBlock(documentId, pageNo, 1, { source: "ocr", text: lines.map(({ text }) => text).join() }),
+    const pages = PAGES.map((pageNo) => {
+      const lines = ocr.find((page) => page.pageNo === pageNo)?.lines;
+      const isRead = !scans.includes(pageNo) || lines?.length;
+      return testPage({ pageNo, ...(!isRead && { route: "needs_ocr", status: lines ? "ok_flagged" : "pending" }) });
+    });
+    const blocks = ocr.flatMap(({ pageNo, lines }) =>
+      lines.map(({ text }, at) => testBlock(documentId, pageNo, at + 1, { source: "ocr", text })),
     );
     say({ type: "result", value: testReading({ pages, blocks }) });
   };
@@ -202,6 +204,30 @@ test("pages that were recognised in an earlier start keep their text", async () 
   third.sources.documents.sweepOcr();
   await third.settled();
   expect(third.reads).toEqual([]);
+});
+
+test("a page that was given up waits no longer, and gets its text when an update manages it", async () => {
+  const read = readingWith([2]);
+  const first = start({ read, failing: { 2: "PageRefused" } });
+  first.sources.resumeWork();
+  await first.add();
+  expect(await first.settled()).toMatchObject({ pagesUnread: 0, pagesWithoutText: 1 });
+  const updated = await restart(first, { read, appVersion: "1.1.0" });
+  await expect.poll(updated.settled).toMatchObject({ pagesUnread: 0, pagesWithoutText: 0, blockCount: 1 });
+});
+
+test("a stored page that waits for nothing is settled at the next start, and only then", async () => {
+  const pages = PAGES.map((pageNo) => testPage({ pageNo, route: "mixed", status: "pending" }));
+  let app = start();
+  const { documentId } = await app.add();
+  await app.settled();
+  saveDocumentReading(app.db, documentId, testReading({ pages, status: "partial" }), new Date());
+  for (const reads of [1, 0]) {
+    app = await restart(app, {});
+    app.sources.documents.sweepOcr();
+    expect(await app.settled()).toMatchObject({ status: "read_not_mapped", pagesUnread: 0 });
+    expect([app.reads.length, app.drawn]).toEqual([reads, []]);
+  }
 });
 
 test("a page gets one attempt a start and three in all; an update gives it, and a refused one, another", async () => {

@@ -73,12 +73,17 @@ export const readErrorLabels: Record<DocumentReadError, string> = {
   INTERNAL_ERROR: "Lỗi khi đọc, thầy cô thử nạp lại tệp sau.",
 };
 
+/** "needs_ocr" while a page waits for recognition; after it, one of the last two unless its text came out clean. */
+export type PageOutcome = PageRoute | "doubtful" | "no_text";
+
 /** How the pages of a document were read, in the order in which they are counted. */
-export const pageRouteLabels: readonly (readonly [PageRoute, string])[] = [
+export const pageOutcomeLabels: readonly (readonly [PageOutcome, string])[] = [
   ["text_ok", "đủ chữ"],
   ["converted", "đã đổi mã"],
   ["mixed", "lẫn ảnh"],
   ["needs_ocr", "cần OCR"],
+  ["doubtful", "đọc chưa chắc"],
+  ["no_text", "không đọc được chữ"],
 ];
 
 export const nothingReadSentence = "Chưa có khối chữ nào đọc được từ tệp.";

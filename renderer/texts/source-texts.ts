@@ -1,11 +1,26 @@
 /** The words for a project's source documents: the list, the search that tries them out, and the viewer. */
-import type { ChunkCheck, RouteCounts } from "#core/documents/reading.ts";
+import type { ChunkCheck } from "#core/documents/reading.ts";
 import { SEND_LIMIT_KB } from "#core/documents/retrieval.ts";
 import type { DocumentKind } from "#core/documents/vocabulary.ts";
-import { nothingReadSentence, pageRouteLabels, textUsableSentence, wordObjectsPhrase } from "./document-labels.ts";
+import {
+  nothingReadSentence,
+  type PageOutcome,
+  pageOutcomeLabels,
+  textUsableSentence,
+  wordObjectsPhrase,
+} from "./document-labels.ts";
 import { decimalComma, formatInteger } from "./formats.ts";
 
 const pageWord = (kind: DocumentKind) => (kind === "pptx" ? "slide" : "trang");
+
+const MAX_NAMED_PAGES = 10;
+
+/** "Trang 2, 5, 9", and of a long list its beginning: "Trang 1, 2, … và 80 trang khác". */
+function namedPages(pages: readonly number[], kind: DocumentKind) {
+  const more = pages.length - MAX_NAMED_PAGES;
+  const named = `${kind === "pptx" ? "Slide" : "Trang"} ${pages.slice(0, MAX_NAMED_PAGES).join(", ")}`;
+  return more > 0 ? `${named} và ${formatInteger(more)} ${pageWord(kind)} khác` : named;
+}
 
 export const sourceTexts = {
   // The list and the search
@@ -28,14 +43,23 @@ export const sourceTexts = {
   docxObjectsNote: (count: number) =>
     `Tệp Word có ${count === 0 ? "" : `${formatInteger(count)} `}chỗ là ${wordObjectsPhrase} app chưa đọc được; phần chữ còn lại dùng được.`,
   /** How many pages were read in which way: "10 trang đủ chữ, 2 trang cần OCR". */
-  routes: (counts: RouteCounts, kind: DocumentKind) =>
-    pageRouteLabels
+  routes: (counts: Record<PageOutcome, number>, kind: DocumentKind) =>
+    pageOutcomeLabels
       .filter(([route]) => counts[route] > 0)
       .map(([route, label]) => `${formatInteger(counts[route])} ${pageWord(kind)} ${label}`)
       .join(", "),
   noPages: "Chưa có trang nào được đọc",
   unreadAiOn: (count: number, kind: DocumentKind, hasBlocks = true) =>
     `${formatInteger(count)} ${pageWord(kind)} ảnh quét chưa đọc được chữ. ${hasBlocks ? textUsableSentence : nothingReadSentence}`,
+  /** What was not read on pages that wait for nothing more. */
+  pageWarnings: {
+    no_text: (pages: readonly number[], kind: DocumentKind) =>
+      `${namedPages(pages, kind)}: app không đọc được chữ nào.`,
+    doubtful: (pages: readonly number[], kind: DocumentKind) =>
+      `${namedPages(pages, kind)}: chữ đọc được có thể sai hoặc thiếu, thầy cô nên đối chiếu với bản gốc.`,
+    mixed: (pages: readonly number[], kind: DocumentKind) =>
+      `${namedPages(pages, kind)}: có ${kind === "pptx" ? wordObjectsPhrase : "chữ trong ảnh"} app chưa đọc được; phần chữ còn lại dùng được.`,
+  },
   trySearch: "Thử tìm",
   tryLabel: "Câu hỏi để thử tìm",
   tryPlaceholder: "Ví dụ: Điều 7 quy định gì?",

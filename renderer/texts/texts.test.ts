@@ -45,7 +45,7 @@ test("texts that depend on a count", () => {
   expect(appMessages.deleteProjectConfirm({ ten: "Toán 10A1", hienVat: 2 })).toBe(
     "Xoá vĩnh viễn Toán 10A1 và 2 hiện vật trên máy này?",
   );
-  const routes = { text_ok: 1200, converted: 0, mixed: 0, needs_ocr: 2 };
+  const routes = { text_ok: 1200, converted: 0, mixed: 0, needs_ocr: 2, doubtful: 0, no_text: 0 };
   expect(sourceTexts.routes(routes, "pdf")).toBe("1.200 trang đủ chữ, 2 trang cần OCR");
   expect(sourceTexts.routes(routes, "pptx")).toBe("1.200 slide đủ chữ, 2 slide cần OCR");
   expect(sourceTexts.docxObjectsNote(0)).toMatch(/^Tệp Word có chỗ là công thức/);

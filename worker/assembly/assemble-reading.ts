@@ -6,11 +6,13 @@ import type { GraphRef } from "../graph/draft.ts";
 import { findNumberingGaps } from "../graph/numbering-gaps.ts";
 import { buildSections, type SectionEntry, type SectionTree } from "../graph/sections.ts";
 import { type CrossPageLink, findTableColumnMismatches, linkAcrossPages } from "../layout/continuation.ts";
+import type { OcrPageLines } from "../messages.ts";
 import type { ReadPages } from "../read-page.ts";
 import { truncateText } from "../text/strings.ts";
 import { readOfficeBlocks } from "./office-blocks.ts";
 import { pageRoute, type RoutedPage } from "./page-route.ts";
 import { clampFraction, readPdfBlocks } from "./pdf-blocks.ts";
+import { takeRecognisedText } from "./recognised-text.ts";
 
 const MAX_PAGE_LABEL = 20;
 const MAX_GAP_LABEL = 40;
@@ -62,7 +64,7 @@ function blockRecords(drafts: BlockDraft[], { sectionOf }: SectionTree, links: C
       pageNo,
       docxPath,
       bbox,
-      bboxQuality: bbox ? "exact" : "none",
+      bboxQuality: source === "ocr" ? "approx" : bbox ? "exact" : "none",
       type,
       level: type === "heading" && section?.first === order ? Math.min(MAX_HEADING_LEVEL, section.level) : null,
       order,
@@ -93,11 +95,20 @@ const sectionRecord = (section: SectionEntry, ids: Ids): DocumentSection => ({
   summaryEvidence: [],
 });
 
-const readingStatus = (pages: RoutedPage[]) =>
-  pages.some(({ status }) => status === "pending") ? "partial" : "read_not_mapped";
+function readingStatus(pages: RoutedPage[], drafts: BlockDraft[]) {
+  if (pages.some(({ status }) => status === "pending")) return "partial";
+  // Where nothing could be read there is no summary to wait for.
+  const gaveNothing = drafts.every(isFurniture) && pages.some(({ status }) => status !== "ok");
+  return gaveNothing ? "ok_flagged" : "read_not_mapped";
+}
 
-export function assembleReading({ kind, pages }: ReadPages, documentId: string): DocumentReading {
-  const routed = pages.map((page) => pageRoute(kind, page));
+export function assembleReading(
+  { kind, pages }: ReadPages,
+  documentId: string,
+  ocr: readonly OcrPageLines[] = [],
+): DocumentReading {
+  const linesOf = new Map(ocr.map(({ pageNo, lines }) => [pageNo, lines]));
+  const routed = pages.map((page) => takeRecognisedText(pageRoute(kind, page), linesOf.get(page.pageNo)));
   const { blocks: drafts, printedNumbers } =
     kind === "docx" || kind === "pptx"
       ? { blocks: routed.flatMap((page) => readOfficeBlocks(kind, page)), printedNumbers: [] }
@@ -125,7 +136,7 @@ export function assembleReading({ kind, pages }: ReadPages, documentId: string):
     stitchPending: pending.map(({ from, to, reason }) => ({ from: ids.block(from), to: ids.block(to), reason })),
   };
   const unresolvedRefs = edges.filter(({ to }) => to === null).length;
-  const pagesRead = routed.filter(({ status }) => status === "ok").length;
+  const pagesRead = routed.filter(({ status }) => status !== "pending").length;
   const isWhole = pagesRead === pages.length;
   return {
     pages: routed.map((page, index) => pageRecord(page, printedNumbers[index])),
@@ -146,6 +157,6 @@ export function assembleReading({ kind, pages }: ReadPages, documentId: string):
       objectsUnread: pages.flatMap((page) => page.blocks).filter(({ unread }) => unread).length,
       pass: isWhole && unresolvedRefs === 0 && Object.values(findings).every((list) => list.length === 0),
     },
-    status: readingStatus(routed),
+    status: readingStatus(routed, drafts),
   };
 }

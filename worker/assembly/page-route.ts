@@ -3,7 +3,7 @@ import type { DocumentPage } from "#core/documents/reading.ts";
 import { type DocumentKind, LEGACY_ENCODINGS, type PageRoute } from "#core/documents/vocabulary.ts";
 import { buildFragments, layoutPageText, textOf } from "../layout/fragments.ts";
 import type { ReadPage } from "../read-page.ts";
-import { readingThresholds } from "../reading-thresholds.ts";
+import { minCharsOf, readingThresholds } from "../reading-thresholds.ts";
 import {
   convertLegacyText,
   countLegacySigns,
@@ -32,6 +32,10 @@ export interface RoutedPage extends TextMeasures, Pick<DocumentPage, "route" | "
   texts: string[];
   /** Whether the text is good enough to be laid out, even while the page waits for recognition. */
   usable: boolean;
+  /** The text is the very text that the page shows, and recognition may only add to it. */
+  exact: boolean;
+  /** What recognition read on the page, as a page of its own. */
+  recognised?: RoutedPage;
 }
 
 function repairRuns(runs: FontText[], join: (texts: string[]) => string) {
@@ -71,19 +75,24 @@ function isExact({ typeset, runs }: ReadPage, texts: string[], legacyRatio: numb
 
 /** "text_ok" stands for "converted" too. */
 function chooseRoute(kind: DocumentKind, page: ReadPage, chars: number, quality: TextQuality | "exact"): PageRoute {
-  const { maxImageRatio, pageSizedImageRatio, minCharsPage, minCharsSlide } = readingThresholds;
+  const { minImageRatio, maxImageRatio, minCharsPage } = readingThresholds;
   const imageRatio = page.imageRatio ?? 0;
   if (kind === "image") return "needs_ocr";
   if (kind !== "pdf") return imageRatio < maxImageRatio ? "text_ok" : chars > 0 ? "mixed" : "needs_ocr";
   if (page.blank && chars === 0) return "text_ok";
   if (chars === 0 || (quality !== "exact" && quality !== "clean")) return "needs_ocr";
-  const hasEnoughText = chars >= (page.slide ? minCharsSlide : minCharsPage);
-  // The few words on a picture of the page are the watermark of a scanning app, and the page's text is in the picture.
-  if (imageRatio >= maxImageRatio) return hasEnoughText || imageRatio < pageSizedImageRatio ? "mixed" : "needs_ocr";
-  return hasEnoughText || quality === "exact" ? "text_ok" : "needs_ocr";
+  const hasEnoughText = chars >= minCharsOf(page.slide);
+  // A few words beside pictures of text are a page number, a title or a watermark: the page's text is in the pictures.
+  if (imageRatio >= maxImageRatio)
+    return (quality === "exact" ? chars >= minCharsPage : hasEnoughText) ? "mixed" : "needs_ocr";
+  return hasEnoughText || (quality === "exact" && imageRatio < minImageRatio) ? "text_ok" : "needs_ocr";
 }
 
-const pageStatusOfRoute = (route: PageRoute) => (route === "text_ok" || route === "converted" ? "ok" : "pending");
+/** A page waits only for what can come: the pages of a Word or PowerPoint file cannot be drawn, and so not recognised. */
+function pageStatusOf(kind: DocumentKind, route: PageRoute): DocumentPage["status"] {
+  if (route === "text_ok" || route === "converted") return "ok";
+  return route === "needs_ocr" && (kind === "pdf" || kind === "image") ? "pending" : "ok_flagged";
+}
 
 function decidePageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
   const pageTextJoin = (texts: string[]) => (kind === "pdf" ? layoutPageText(page.runs, texts) : texts.join("\n"));
@@ -105,12 +114,21 @@ function decidePageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
   const chosen = chooseRoute(kind, page, chars, quality);
   const route = chosen === "text_ok" && legacyEncoding ? "converted" : chosen;
   const usable = chars > 0 && (kind !== "pdf" || quality !== "unusable");
-  return { page, route, status: pageStatusOfRoute(route), texts, usable, legacyEncoding, ...measures };
+  return {
+    page,
+    route,
+    status: pageStatusOf(kind, route),
+    texts,
+    usable,
+    exact: quality === "exact",
+    legacyEncoding,
+    ...measures,
+  };
 }
 
 /** A page with an object that was not read is not read whole, however good its text. */
 export function pageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
   const routed = decidePageRoute(kind, page);
   const hasUnread = routed.status === "ok" && page.blocks.some(({ unread }) => unread);
-  return hasUnread ? { ...routed, route: "mixed", status: "pending" } : routed;
+  return hasUnread ? { ...routed, route: "mixed", status: "ok_flagged" } : routed;
 }

@@ -9,6 +9,8 @@ import { takeRuledTables } from "../layout/ruled-tables.ts";
 import type { Box, ReadPage } from "../read-page.ts";
 import type { RoutedPage } from "./page-route.ts";
 
+type PlacedDraft = BlockDraft & { bbox: BoundingBox };
+
 export const clampFraction = (value: number) => (value > 0 ? Math.min(1, value) : 0);
 
 /** The size of the page on which its runs are placed. */
@@ -30,8 +32,8 @@ function fragmentsOf({ page, texts, usable }: RoutedPage) {
   return { tables, fragments: buildFragments(runs) };
 }
 
-/** The blocks of all pages in reading order, and for each page the number printed on it. */
-export function readPdfBlocks(routed: readonly RoutedPage[]) {
+/** The blocks of each page in reading order, and the number printed on it. */
+function layOut(routed: readonly RoutedPage[], recognised: boolean) {
   const pages = routed.map((each) => ({ ...each, ...fragmentsOf(each), ...sizeAsRead(each.page) }));
   const furniture = markPageFurniture(pages);
   const bodyOf = (fragments: TextFragment[]) => fragments.filter((fragment) => !furniture.has(fragment));
@@ -41,28 +43,61 @@ export function readPdfBlocks(routed: readonly RoutedPage[]) {
       const type = furniture.get(fragment)?.kind;
       return type ? [{ type, text, cells: null, box: boxOf([fragment]), size, bold }] : [];
     });
-  const baseSize = baseFontSize(pages.flatMap(({ fragments, tables }) => [...bodyOf(fragments), ...tables]));
+  const baseSizeOf = (some: typeof pages) =>
+    baseFontSize(some.flatMap(({ fragments, tables }) => [...bodyOf(fragments), ...tables]));
+  const commonSize = baseSizeOf(pages);
 
-  const blocks = pages.flatMap(({ page, width, height, fragments, tables, legacyEncoding }) =>
-    [
+  return pages.map((each) => {
+    const { page, width, height, fragments, tables, legacyEncoding } = each;
+    // Every page of a scan was taken from a distance of its own.
+    const baseSize = recognised ? baseSizeOf([each]) : commonSize;
+    const blocks = [
       ...furnitureOf(fragments.filter(({ base }) => base < height / 2)),
       ...buildBlocks(orderColumns([...bodyOf(fragments), ...tables], width), baseSize),
       ...furnitureOf(fragments.filter(({ base }) => base >= height / 2)),
     ].map(
-      ({ box, size, ...block }): BlockDraft => ({
+      ({ box, size, ...block }): PlacedDraft => ({
         ...block,
         pageNo: page.pageNo,
         bbox: relativeBox(box, page),
         docxPath: null,
-        source: legacyEncoding ? "pdf_text_converted" : "pdf_text",
+        source: recognised ? "ocr" : legacyEncoding ? "pdf_text_converted" : "pdf_text",
         sizeRatio: size / baseSize,
         headingLevel: null,
         joinedToPrevious: false,
       }),
-    ),
+    );
+    return {
+      pageNo: page.pageNo,
+      blocks,
+      printedNumber: fragments.map((each) => furniture.get(each)?.label).find(Boolean),
+    };
+  });
+}
+
+/** Both lists keep their order; a block of the page's own comes before the first recognised one that begins below it. */
+function interleave(own: readonly PlacedDraft[], recognised: readonly PlacedDraft[]) {
+  const [left, blocks] = [[...recognised], [] as PlacedDraft[]];
+  for (const block of own) {
+    while (left[0] && left[0].bbox.y < block.bbox.y) blocks.push(left.shift()!);
+    blocks.push(block);
+  }
+  return [...blocks, ...left];
+}
+
+/**
+ * The blocks of all pages in reading order, and for each page the number printed on it. Recognised text is laid out
+ * apart from a page's own, so that no watermark gets into its sentences.
+ */
+export function readPdfBlocks(routed: readonly RoutedPage[]) {
+  const scans = layOut(
+    routed.flatMap(({ recognised }) => recognised ?? []),
+    true,
   );
-  const printedNumbers = pages.map(({ fragments }) =>
-    fragments.map((each) => furniture.get(each)?.label).find(Boolean),
-  );
-  return { blocks, printedNumbers };
+  const scanOf = new Map(scans.map((scan) => [scan.pageNo, scan]));
+  const pages = layOut(routed, false);
+  return {
+    blocks: pages.flatMap(({ pageNo, blocks }): BlockDraft[] => interleave(blocks, scanOf.get(pageNo)?.blocks ?? [])),
+    printedNumbers: pages.map(({ pageNo, printedNumber }) => printedNumber ?? scanOf.get(pageNo)?.printedNumber),
+  };
 }

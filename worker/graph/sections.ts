@@ -113,8 +113,12 @@ function clauseOpening(block: BlockDraft, stack: OpenSection[]): Opening | null 
   return { by: "numbering", marker, title, style: styleOf(block, marker.rest) };
 }
 
+/** On a scan, large letters in the middle of an article are a stamp or a logo, and the article goes on after them. */
+const isStampOnArticle = ({ source, bold, text }: BlockDraft, stack: OpenSection[]) =>
+  source === "ocr" && !bold && !parseNumberingMarker(text) && stack.some(({ entry }) => entry.kind === "dieu");
+
 function openingOf(block: BlockDraft, stack: OpenSection[]) {
-  if (block.type === "heading") return headingOpening(block, MAX_TITLE);
+  if (block.type === "heading") return isStampOnArticle(block, stack) ? null : headingOpening(block, MAX_TITLE);
   if (block.type !== "paragraph" && block.type !== "list_item") return null;
   if (opensArticle(block.text)) return headingOpening(block, block.bold ? MAX_TITLE : MAX_CLAUSE_TITLE);
   return clauseOpening(block, stack);

@@ -100,8 +100,18 @@ const showsOnlySpaces = ({ name, args: [glyphs] }: Operator) =>
   name === "showText" &&
   (glyphs as ({ unicode: string } | number)[]).every((glyph) => typeof glyph === "number" || glyph.unicode === " ");
 
+const WHITE = "#ffffff";
+
+/** White on the white page shows nothing. Browsers and word processors begin every page so. */
 export function isBlankPage(operators: Operator[], { operatorNames }: OpenPdf) {
-  const endsUnpainted = ({ name, args }: Operator) =>
-    name === "constructPath" && operatorNames.get(args[0] as number) === "endPath";
-  return operators.every((each) => blankPageOperators.has(each.name) || endsUnpainted(each) || showsOnlySpaces(each));
+  const graphics = GraphicsStack({ matrix: IDENTITY, whiteFill: false, whiteStroke: false });
+  return operators.every((operator) => {
+    graphics.follow(operator);
+    const [{ name, args }, { state }] = [operator, graphics];
+    if (/^setFill.*Color/.test(name)) state.whiteFill = args[0] === WHITE;
+    if (/^setStroke.*Color/.test(name)) state.whiteStroke = args[0] === WHITE;
+    if (name !== "constructPath") return blankPageOperators.has(name) || showsOnlySpaces(operator);
+    const painting = operatorNames.get(args[0] as number) ?? "";
+    return (state.whiteFill || !/fill/i.test(painting)) && (state.whiteStroke || !/stroke/i.test(painting));
+  });
 }

@@ -3,6 +3,7 @@ import type { PDFPageProxy } from "pdfjs-dist";
 import { MAX_PICTURE_PIXELS } from "#core/picture/gray.ts";
 import { type ImageRecord, toGrayPicture } from "../ocr/gray-picture.ts";
 import type { ReadOptions } from "../read-page.ts";
+import { readingThresholds } from "../reading-thresholds.ts";
 import { GraphicsStack, IDENTITY, type Matrix, type Operator, pageObject } from "./operators.ts";
 
 /** One picture, however often it is painted. */
@@ -17,10 +18,8 @@ interface ImagePlacement {
 }
 
 const GRID = 64;
-/** A smaller picture changes no route, and is not worth a probe. */
-const MIN_PROBED_SHARE = 0.01;
 
-const PICTURE_OPERATORS = [
+export const PICTURE_OPERATORS = [
   "paintImageXObject",
   "paintInlineImageXObject",
   "paintImageMaskXObject",
@@ -76,7 +75,7 @@ export async function probedCoverage(
 ) {
   async function mayHoldText(placement: ImagePlacement) {
     const { source, pixels } = placement;
-    if (coverageOf([placement]) < MIN_PROBED_SHARE || pixels > MAX_PICTURE_PIXELS) return true;
+    if (coverageOf([placement]) < readingThresholds.minImageRatio || pixels > MAX_PICTURE_PIXELS) return true;
     beat();
     const picture = toGrayPicture((typeof source === "string" ? pageObject(page, source) : source) ?? {});
     return !picture || holdsText(picture, beat);

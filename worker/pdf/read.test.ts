@@ -54,13 +54,24 @@ test("pages without text are measured only in a document that has some", async (
 });
 
 test.each([
-  ["a small picture is not probed", 0.25, async () => false, 0.25],
-  ["a photograph does not count", 0.5, async () => false, 0],
-  ["a picture of text counts", 0.5, async () => true, 0.5],
-  ["so does one whose probe fails", 0.5, () => Promise.reject(new Error("no engine")), 0.5],
-])("%s", async (_, share, holdsText, imageRatio) => {
-  const { pages } = await readPdfPages(pdfFile([`${picture(share)} ${textPage("chữ")}`]), { holdsText });
+  ["a small picture beside a page of text is not probed", 0.25, async () => false, 0.25, 20],
+  ["beside a single line it is", 0.25, async () => false, 0, 1],
+  ["a photograph does not count", 0.5, async () => false, 0, 20],
+  ["a picture of text counts", 0.5, async () => true, 0.5, 20],
+  ["so does one whose probe fails", 0.5, () => Promise.reject(new Error("no engine")), 0.5, 20],
+])("%s", async (_, share, holdsText, imageRatio, lines) => {
+  const text = textPage(...Array(lines).fill("chữ trên trang"));
+  const { pages } = await readPdfPages(pdfFile([`${picture(share)} ${text}`]), { holdsText });
   expect(pages[0]!.imageRatio).toBe(imageRatio);
+});
+
+test.each([
+  ["white", "1 g 0 0 600 800 re f 1 1 1 RG 0 0 m 9 9 l S", true],
+  ["white with a black edge", "1 g 9 9 500 700 re B", undefined],
+  ["black again after white", "q 1 g 0 0 600 800 re f Q 9 9 50 50 re f", undefined],
+])("a page that paints %s", async (_, content, blank) => {
+  expect((await readPdfPages(pdfFile([textPage("chữ"), content]))).pages[1]!.blank).toBe(blank);
+  expect((await readPdfPages(pdfFile([content]), { wordless: [1] })).pages[0]!.blank).toBe(blank);
 });
 
 test("skipped pages and those behind a broken branch are there, marked as unread", async () => {
@@ -88,6 +99,8 @@ test.each([
   ["a scanner's invisible guess", `${picture(1)} 3 Tr ${BILINGUAL}`, "needs_ocr"],
   ["a guess under the scan", `${BILINGUAL} ${picture(1)}`, "needs_ocr"],
   ["a watermark on a scan", `${picture(0.9)} ${textPage("Quét bằng điện thoại")}`, "needs_ocr"],
+  ["a page number beside a photograph", `${picture(0.62)} ${textPage("1")}`, "needs_ocr"],
+  ["a page number beside a small one", `${picture(0.1)} ${textPage("1")}`, "needs_ocr"],
   ["letters drawn as shapes", `${OUTLINES} ${textPage("Trang 3")}`, "needs_ocr"],
   ["an unknown legacy font", textPage("Giaïo trçnh thæûc haình"), "needs_ocr"],
   ["lost vowels", textPage(...Array(9).fill("Ch ng trình giáo d c trong nhà tr ng")), "needs_ocr"],

@@ -4,7 +4,8 @@ import type { PDFPageProxy } from "pdfjs-dist";
 import { MAX_DOCUMENT_PAGES } from "#core/documents/vocabulary.ts";
 import type { PageTree } from "../messages.ts";
 import { A4, type ReadOptions, type ReadPage, type ReadPages } from "../read-page.ts";
-import { readingThresholds } from "../reading-thresholds.ts";
+import { minCharsOf, readingThresholds } from "../reading-thresholds.ts";
+import { countNonSpace } from "../text/measures.ts";
 import { effectivePageCount, type OpenPdf, openPdf, readPageTree, tooManyPages } from "./open.ts";
 import { isBlankPage, readOperators } from "./operators.ts";
 import { coverageOf, imagePlacements, probedCoverage } from "./pictures.ts";
@@ -15,6 +16,8 @@ import { isTypeset } from "./typeset.ts";
 interface PdfOptions extends ReadOptions {
   /** When absent, the tree is walked here. */
   tree?: PageTree | null;
+  /** Pages on which recognition found nothing. They may be blank. */
+  wordless?: readonly number[];
 }
 
 async function hasText(page: PDFPageProxy) {
@@ -39,13 +42,15 @@ async function readContent(
     typeset: isTypeset(operators, runs, page.view),
     rules: readRules(pdf, page, operators, turn),
   };
-  if (!holdsText || imageRatio < readingThresholds.maxImageRatio) return { ...text, imageRatio };
+  const { width, height } = page.getViewport({ scale: 1 });
+  const hasLittleText = countNonSpace(runs.map((run) => run.text).join("")) < minCharsOf(width > height);
+  if (!holdsText || (!hasLittleText && imageRatio < readingThresholds.maxImageRatio)) return { ...text, imageRatio };
   return { ...text, imageRatio: await probedCoverage(page, placements, holdsText, () => onStart?.(page.pageNumber)) };
 }
 
 async function readPages(pdf: OpenPdf, total: number, options: PdfOptions) {
   const { doc } = pdf;
-  const { skip = [], onStart, onPage } = options;
+  const { skip = [], wordless = [], onStart, onPage } = options;
   // A page is as well read without its label.
   const labels = await doc.getPageLabels().catch(() => null);
 
@@ -95,7 +100,7 @@ async function readPages(pdf: OpenPdf, total: number, options: PdfOptions) {
     if (content && !foundText) putOff.push(page);
     onPage?.(pageNo, total);
   }
-  for (const page of foundText ? putOff : []) {
+  for (const page of putOff.filter(({ pageNo }) => foundText || wordless.includes(pageNo))) {
     Object.assign(page, await withPage(page.pageNo, (each) => readContent(pdf, each, options)));
   }
   return pages;

@@ -15,7 +15,7 @@ import { DocumentPages, type PreparationTools } from "./pages.ts";
 /** However many pages are stored, the screens reload once in this time. */
 const CHANGE_INTERVAL_MS = 1000;
 
-/** `onPrepared` hears of a document whose waiting pages have all had their attempt. */
+/** `onPrepared` hears of a document whose waiting pages have had their attempts, as far as they go in this start. */
 export function PagePreparation({
   onPrepared,
   ...tools
@@ -40,10 +40,11 @@ export function PagePreparation({
     store: core.store,
     queues: ["new", "retry"],
     async work({ id }, signal, from) {
-      if (pages.isBroken() || !(await pages.prepareDocumentPages(id, from === "retry", signal)) || signal.aborted)
-        return;
+      if (pages.isBroken()) return;
+      const isThrough = await pages.prepareDocumentPages(id, from === "retry", signal);
+      if (signal.aborted) return;
       onPrepared(id);
-      if (from === "new" && pages.hasRetryPages(id)) queue.add("retry", id);
+      if (isThrough && from === "new" && pages.hasRetryPages(id)) queue.add("retry", id);
     },
   });
 

@@ -7,9 +7,8 @@ import type { DocumentReading } from "#core/documents/reading.ts";
 import { DocumentReadError, type Genre } from "#core/documents/vocabulary.ts";
 import { InvalidInputError } from "#data/base/errors.ts";
 import { readLargeFile } from "#data/base/files.ts";
-import { listPreparedPages } from "#data/documents/page-prep-refs.ts";
-import { readPagePrepRecord } from "#data/documents/page-preparation.ts";
-import { listScannedPages, saveDocumentReading } from "#data/documents/readings.ts";
+import { listFinishedPages } from "#data/documents/page-preparation.ts";
+import { saveDocumentReading } from "#data/documents/readings.ts";
 import { type DocumentRecord, findDocument, updatePagesRead } from "#data/documents/records.ts";
 import type { OcrPageLines, ReadInput } from "#worker/messages.ts";
 import type { AppCore } from "../../host/app-core.ts";
@@ -41,23 +40,14 @@ const isStoreRefusal = (error: unknown) =>
 const readErrorCode = (error: unknown) =>
   (error instanceof CodedError && DocumentReadError.safeParse(error.code).data) || "INTERNAL_ERROR";
 
-/** The recognised lines of a document's scanned pages, or none when its stored reading has them all. */
-export function ocrLinesOf(db: DatabaseSync, documentId: string): OcrPageLines[] {
-  const prepared = listPreparedPages(db, documentId);
-  if (prepared.length === 0) return [];
-  const takenIn = new Map(listScannedPages(db, documentId).map((page) => [page.pageNo, page.takenIn]));
-  const linesOf = ({ pageNo, sha256 }: (typeof prepared)[number]) => {
-    const lines = (readPagePrepRecord(db, sha256)?.lines ?? [])
+/** A read starts from the file, so what was recognised for an earlier one goes along again. */
+export const ocrLinesOf = (db: DatabaseSync, documentId: string): OcrPageLines[] =>
+  listFinishedPages(db, documentId).map(({ pageNo, lines }) => ({
+    pageNo,
+    lines: lines
       .filter(({ text, conf }) => conf >= MIN_LINE_CONFIDENCE && /[\p{L}\p{N}]/u.test(text))
-      .map(({ text, box }) => ({ text, box }));
-    return lines.length > 0 ? [{ pageNo, lines }] : [];
-  };
-  const pagesWith = (isTakenIn: boolean) =>
-    prepared.filter(({ pageNo }) => takenIn.get(pageNo) === isTakenIn).flatMap(linesOf);
-  const fresh = pagesWith(false);
-  // A read starts from the file, so what was recognised before must go along again.
-  return fresh.length > 0 ? [...fresh, ...pagesWith(true)].sort((a, b) => a.pageNo - b.pageNo) : [];
-}
+      .map(({ text, box }) => ({ text, box })),
+  }));
 
 export function DocumentReads({ core, reader, onRead }: ReadTools) {
   const db = () => core.store.db();

@@ -3,7 +3,8 @@
  * pages have been recognised. What is left to do always stands in the store, so a start takes up where the last one ended.
  */
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { listDocumentsBeingRead, listPageImageDocumentIds } from "#data/documents/records.ts";
+import { listDocumentsToSettle, listPagesToSettle } from "#data/documents/page-preparation.ts";
+import { listDocumentsBeingRead } from "#data/documents/records.ts";
 import type { ReadInput } from "#worker/messages.ts";
 import { DocumentQueue } from "../document-queue.ts";
 import type { WorkerPool } from "../engine/worker-pool.ts";
@@ -20,7 +21,7 @@ export function DocumentsService(tools: ReadTools & { reader: Pick<WorkerPool, "
   const imports = new Map<Promise<unknown>, string>();
   /** From inspection to the first read. */
   const pageTrees = new Map<string, ReadInput["tree"]>();
-  /** Recognised text may be too poor to be taken in; the same pages are offered once in a start, and not for ever. */
+  /** A second read may fail; the same pages are offered once in a start, and not for ever. */
   const offered = new Set<string>();
 
   const reads = DocumentQueue({
@@ -40,9 +41,12 @@ export function DocumentsService(tools: ReadTools & { reader: Pick<WorkerPool, "
       // Lets the window have its turn between the documents of a sweep, and the first read leave its queue.
       await nextTurn(undefined, { signal });
       if (document.status === "reading" || reads.has(document.id)) return;
+      const due = listPagesToSettle(db(), document.id);
+      const key = `${document.id}:${due}`;
+      if (due.length === 0 || offered.has(key)) return;
       const ocr = ocrLinesOf(db(), document.id);
-      const key = `${document.id}:${ocr.map(({ pageNo }) => pageNo)}`;
-      if (ocr.length === 0 || offered.has(key)) return;
+      // Without new text, a read that failed would only fail again.
+      if (document.readError && ocr.every(({ lines }) => lines.length === 0)) return;
       await rereadWithOcr(document, ocr, signal);
       if (!signal.aborted) offered.add(key);
     },
@@ -82,9 +86,9 @@ export function DocumentsService(tools: ReadTools & { reader: Pick<WorkerPool, "
       for (const { id } of listDocumentsBeingRead(db())) if (!reads.has(id)) reads.add("read", id);
     },
     applyOcr,
-    /** Takes in what was recognised just before the application last ended. */
+    /** Settles the pages that wait for nothing: recognised just before the last end, or left so by an older version. */
     sweepOcr() {
-      listPageImageDocumentIds(db()).forEach(applyOcr);
+      listDocumentsToSettle(db()).forEach(applyOcr);
     },
 
     async stopProject(projectId: string) {

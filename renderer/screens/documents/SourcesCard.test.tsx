@@ -19,6 +19,7 @@ const document: DocumentRow = {
   ...{ id, projectId: project.id, name: "quy chế.pdf", kind: "pdf", bytes: 1, sha256: "0".repeat(64), status: "ok" },
   ...{ pageCount: 12, pagesRead: 12, routes: { text_ok: 12, converted: 0, mixed: 0, needs_ocr: 0 }, blockCount: 3 },
   ...{ pagesUnread: 0, pagesPrepared: 0, pagesPrepRefused: 0, pagesPrepFailed: 0, objectsUnread: 0, readError: null },
+  pagesWithoutText: 0,
   ...{ genre: "regulation", genreSource: "detected", createdAt: project.createdAt, updatedAt: project.createdAt },
 };
 const section = (number: number, numbering: string, parentId: string | null): SectionView => ({

@@ -17,6 +17,7 @@ import {
   documentStatusLabel,
   documentStatusTone,
   hasUnreadDocxObjects,
+  pageWarnings,
   unreadScanPages,
 } from "../state.ts";
 import { SourceContentTab } from "./SourceContentTab.tsx";
@@ -85,11 +86,14 @@ export function SourceViewer({
   );
 }
 
-function Notes({ document, blocks, overview }: DocumentView) {
+function Notes(view: DocumentView) {
+  const { document, blocks, overview } = view;
+  const warnings = pageWarnings(view);
   const waiting = unreadScanPages(document);
   return (
     <>
       {waiting > 0 && <Banner tone="info">{sourceTexts.unreadAiOn(waiting, document.kind, blocks.length > 0)}</Banner>}
+      {warnings.length > 0 && <Banner tone="info">{warnings.join(" ")}</Banner>}
       {hasUnreadDocxObjects(document) && (
         <Banner tone="info">{sourceTexts.docxObjectsNote(document.objectsUnread)}</Banner>
       )}
