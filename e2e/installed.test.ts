@@ -107,7 +107,10 @@ describe.runIf(process.platform === "linux" && process.arch === "x64")(
     /** The interface looks for a release by itself. */
     async function startAndDownload() {
       newest = "1.1.0";
-      const run = await desktop.start(installation.launcher);
+      return download(await desktop.start(installation.launcher));
+    }
+
+    async function download(run: Run) {
       await expect.poll(() => stateOf(run), PATIENTLY).toMatchObject({ status: "available", version: "1.1.0" });
       await command(run.page, "downloadUpdate", {});
       await expect.poll(() => stateOf(run), PATIENTLY).toMatchObject({ status: "downloaded" });
@@ -191,7 +194,34 @@ describe.runIf(process.platform === "linux" && process.arch === "x64")(
       const old = await desktop.start(installation.launcher);
       expect(await stateOf(old)).toMatchObject({ appVersion: "1.0.0", status: "error", failure: "install" });
       await quit(old);
-      expect(readFileSync(installation.currentFile, "utf8")).toBe("1.1.0");
+      expect(readFileSync(installation.nextFile, "utf8")).toBe("1.1.0");
+    });
+
+    test("outlives a release that migrates the store and cannot start, says so, and takes an update again", async () => {
+      const first = await startAndDownload();
+      await command(first.page, "createProject", { level: "k12", name: "Toán 10A1" });
+      await quit(first);
+      const { folder: release } = installation.version("1.1.0");
+      writeFileSync(join(release, "resources/migrations/999_later.sql"), "CREATE TABLE later (id INTEGER);");
+      writeFileSync(join(release, "resources/migrations/1000_broken.sql"), "CREATE NOTHING;");
+
+      desktop.launch(installation.launcher);
+      await expect.poll(() => existsSync(installation.refusedFile), PATIENTLY).toBe(true);
+      const old = await desktop.window();
+      expect(await stateOf(old)).toMatchObject({ appVersion: "1.0.0", status: "error", failure: "start" });
+      expect((await command(old.page, "listProjects", {})).rows).toMatchObject([{ name: "Toán 10A1" }]);
+      await expect.poll(() => readdirSync(installation.versions), PATIENTLY).toEqual(["1.0.0"]);
+      await quit(old);
+
+      // The same release is not offered again, unless the teacher asks.
+      const again = await desktop.start(installation.launcher);
+      await expect.poll(() => stateOf(again), PATIENTLY).toMatchObject({ failure: "start" });
+      await command(again.page, "checkForUpdate", {});
+      await download(again);
+      await quit(again);
+      const updated = await desktop.start(installation.launcher);
+      expect(await stateOf(updated)).toMatchObject({ appVersion: "1.1.0" });
+      await quit(updated);
     });
   },
 );

@@ -51,16 +51,13 @@ export function TestDesktop(folder: string) {
 
   /** The window of the run that has just begun, whoever began it. */
   async function window() {
-    const [port, path] = await vi.waitFor(
-      () => /(\d+)\n(.{40,})/.exec(readFileSync(portFile, "utf8"))!.slice(1),
-      PATIENTLY,
-    );
+    // The file may still be that of a start that failed.
+    driver = await vi.waitFor(() => {
+      const [, port, path] = /(\d+)\n(.{40,})/.exec(readFileSync(portFile, "utf8"))!;
+      const browserWSEndpoint = `ws://127.0.0.1:${port}${path}`;
+      return puppeteer.connect({ browserWSEndpoint, defaultViewport: null, protocolTimeout: 0 });
+    }, PATIENTLY);
     rmSync(portFile);
-    driver = await puppeteer.connect({
-      browserWSEndpoint: `ws://127.0.0.1:${port}${path}`,
-      defaultViewport: null,
-      protocolTimeout: 0,
-    });
     const target = await driver.waitForTarget((one) => one.url().includes("app.lessora.invalid"), PATIENTLY);
     const page = await target.asPage();
     page.setDefaultTimeout(PATIENTLY.timeout);
@@ -69,10 +66,15 @@ export function TestDesktop(folder: string) {
     return { page, pid, ended: () => vi.waitUntil(() => !isRunning(pid), PATIENTLY) };
   }
 
+  function launch(launcher: string) {
+    spawn(launcher, { env, cwd: folder, stdio: ["ignore", "inherit", "inherit"] });
+  }
+
   return {
     window,
+    launch,
     start(launcher: string) {
-      spawn(launcher, { env, cwd: folder, stdio: ["ignore", "inherit", "inherit"] });
+      launch(launcher);
       return window();
     },
     /** What the teacher chooses in the next file dialog. */

@@ -1,5 +1,5 @@
 import { execFile, spawn } from "node:child_process";
-import { existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
@@ -79,6 +79,22 @@ test.skipIf(process.platform === "win32")("a browser that keeps its window to it
   writeFileSync(browser, `#!${process.execPath}\n${code}`, { mode: 0o755 });
   const failure = await run(...program(join(root, "forbidden"), { LESSORA_BROWSER: browser })).catch((error) => error);
   expect(failure).toMatchObject({ code: 1, stderr: expect.stringContaining("DeveloperToolsAvailability") });
+});
+
+test.runIf(process.platform === "linux")("a tool that runs when the application is killed goes with it", async () => {
+  const pidFile = join(root, "tool");
+  const code = `import { start } from ${JSON.stringify(ENTRY)};
+    import { runProcess } from ${JSON.stringify(new URL("ai/local/process.ts", ENTRY))};
+    await start(${JSON.stringify({ userData: join(root, "with-tool"), headless: true })});
+    const script = 'read _; sleep 170 & echo $! > "$0"; kill -KILL $PPID; wait';
+    runProcess({ file: "/bin/sh", path: process.env.PATH }, ["-c", script, ${JSON.stringify(pidFile)}], { timeoutMs: 170_000 });`;
+  const killed = await run(process.execPath, ["--input-type=module", "--eval", code], program(root)[2]).catch(
+    (error) => error,
+  );
+  expect(killed.signal).toBe("SIGKILL");
+  // A process that has ended may stay listed, but without its program.
+  const tool = `/proc/${Number(readFileSync(pidFile, "utf8"))}/exe`;
+  await expect.poll(() => existsSync(tool), { timeout: 60_000 }).toBe(false);
 });
 
 test("a store of a newer release is left alone, and the teacher reads why", async () => {

@@ -29,6 +29,7 @@ import { basicCommands } from "./host/basic-commands.ts";
 import { mergeHandlerTables } from "./host/command-host.ts";
 import { setDiagnosticsSink } from "./host/diagnostics.ts";
 import type { Domain } from "./host/domain.ts";
+import { removeLeftovers } from "./host/leftovers.ts";
 import { afterFirstScreen } from "./host/on-demand.ts";
 import { composeLessons } from "./teach/compose.ts";
 import { composeDecks } from "./teach/deck/compose.ts";
@@ -53,6 +54,9 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
     core.diag.record({ area: "startup", step: "enable_ai", error });
   }
   join({ commands: [basicCommands(core)], stop: core.store.close });
+
+  // Once the first screen has what it needs of the disk.
+  join({ start: () => setTimeout(removeLeftovers, 3000, core.paths).unref() });
 
   const quickStart = QuickStartRecorder({ core });
 

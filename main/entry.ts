@@ -8,7 +8,10 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { AppWindow, WindowOptions } from "#desktop/app-window.ts";
 import type { Browser } from "#desktop/browser.ts";
+import { AppPaths, userDataFolder } from "./host/app-paths.ts";
+import { appVersion, isPackaged, resourcesPath } from "./host/build-settings.ts";
 import type { BorrowedBackend } from "./start-app.ts";
+import { installation, versionIn } from "./updates/installation.ts";
 
 const PAGE = "https://app.lessora.invalid/index.html";
 /** How long a start may go on after the process was told to end. */
@@ -20,11 +23,39 @@ interface StartOptions {
   backend?: BorrowedBackend;
 }
 
+/** This is a release that has never started here. The version before it waits to see how that goes, and tells of a failure. */
+const isOnTrial = () =>
+  installation !== undefined &&
+  versionIn(installation.nextFile) === appVersion &&
+  versionIn(installation.currentFile) !== appVersion;
+
+/** Starts the release that was installed, if there is one. Answers whether the application runs in another process now. */
+async function handOver(userData: string) {
+  const version = installation && versionIn(installation.nextFile);
+  if (!installation || !version) return false;
+  const { isNewer } = await import("./updates/release.ts");
+  if (!isNewer(version, appVersion)) return false;
+  const { takeInstance } = await import("#desktop/os/instance.ts");
+  const { migrationsFolder } = await import("./host/store-handle.ts");
+  const { tryNextVersion } = await import("./updates/trial.ts");
+  // A second click meanwhile must not begin a second trial.
+  const alone = await takeInstance(join(userData, "cache", "trial"), () => {});
+  if (!alone) return true;
+  return tryNextVersion({
+    installation,
+    version,
+    storeDir: AppPaths(userData).storeDir,
+    migrationsDir: migrationsFolder(resourcesPath),
+    lock: () => takeInstance(userData, () => {}),
+  }).finally(alone.release);
+}
+
 /** Answers undefined when the application runs already; its window was brought to the front then. */
 export async function start({ userData, headless, backend }: StartOptions) {
   // Other users of a shared computer have no business with a teacher's tests.
   mkdirSync(userData, { recursive: true, mode: 0o700 });
   enableCompileCache(join(userData, "cache", "code"));
+  if (await handOver(userData)) return undefined;
   const { takeAccount } = await import("./app/account.ts");
   const account = takeAccount(process.env);
   const { takeInstance } = await import("#desktop/os/instance.ts");
@@ -44,9 +75,7 @@ export async function start({ userData, headless, backend }: StartOptions) {
     let visible = await startVisible();
 
     const { startApp } = await import("./start-app.ts");
-    const { isPackaged } = await import("./host/build-settings.ts");
     const { builtPage } = await import("./host/built-pages.ts");
-    const { installation } = await import("./updates/installation.ts");
     const { interfacePolicy } = await import("./windows/main-window.ts");
     const { bridge } = await import("#bridge/bridge.ts");
     const { openLastingWindow } = await import("#desktop/lasting-window.ts");
@@ -57,6 +86,7 @@ export async function start({ userData, headless, backend }: StartOptions) {
     const { OsEncryption } = await import("#desktop/os/encryption.ts");
     const { relaunchOnExit } = await import("#desktop/os/relaunch.ts");
     const { showInFolder } = await import("#desktop/os/show-in-folder.ts");
+    const { killGroupAfterUs } = await import("#desktop/watchdog.ts");
 
     let window: AppWindow;
     async function openInAnyBrowser(options: WindowOptions) {
@@ -88,12 +118,17 @@ export async function start({ userData, headless, backend }: StartOptions) {
         showOpenDialog,
         showSaveDialog,
         showInFolder,
+        killGroupAfterUs,
         // The launcher knows which version is the current one by then.
         relaunchOnExit: () => relaunchOnExit(installation?.launcher),
       },
       { userData, account, backend },
     );
     onSecondStart = running.onSecondStart;
+    if (installation && isOnTrial()) {
+      const { passTrial } = await import("./updates/trial.ts");
+      if (await running.interfaceRuns) passTrial(installation, AppPaths(userData).storeDir, appVersion);
+    }
     const ended = running.ended.then(() => hidden?.close()).then(instance.release);
     const quit = () => {
       running.quit();
@@ -130,6 +165,7 @@ export async function main(options: StartOptions) {
       await app.ended;
     }
   } catch (error) {
+    if (isOnTrial()) process.exit(1);
     told.then(() => process.exit(1));
     const { START_FAILURE_TITLE, startupFailureText } = await import("./start-failure.ts");
     const { showErrorBox } = await import("#desktop/os/error-box.ts");
@@ -139,7 +175,4 @@ export async function main(options: StartOptions) {
   process.exit(0);
 }
 
-if (import.meta.main) {
-  const { userDataFolder } = await import("./host/app-paths.ts");
-  await main({ userData: userDataFolder() });
-}
+if (import.meta.main) await main({ userData: userDataFolder() });

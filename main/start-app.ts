@@ -3,14 +3,16 @@
  * can still save what it holds, then the services, the store last.
  */
 import { hostname } from "node:os";
+import { CodedError } from "#core/base/coded-error.ts";
 import { readAppState, type WindowPlacement, writeAppState } from "#data/app/state.ts";
+import { type KillGroupAfterUs, setGroupKiller } from "./ai/local/process.ts";
 import { storeAccount } from "./app/account.ts";
 import { type ComposedApp, composeApp } from "./compose-app.ts";
 import { backendUrl, devBackendWarning } from "./host/addresses.ts";
 import { AppPaths } from "./host/app-paths.ts";
 import { appVersion, isPackaged, resourcesPath } from "./host/build-settings.ts";
 import { builtPage } from "./host/built-pages.ts";
-import { reportOnConsole } from "./host/diagnostics.ts";
+import { reportDiagnostic, reportOnConsole } from "./host/diagnostics.ts";
 import { answerCommands, sendChange, sendStreamEvent } from "./host/page-channel.ts";
 import type { Account, OsEncryption } from "./host/secrets.ts";
 import type { ShellServices } from "./host/shell-services.ts";
@@ -37,6 +39,7 @@ export interface Desktop extends Pick<ShellServices, "showSaveDialog" | "showOpe
   showInFolder(path: string): Promise<void>;
   /** Starts the application once more as soon as this process has ended. */
   relaunchOnExit(): void;
+  killGroupAfterUs: KillGroupAfterUs;
 }
 
 /** Work that does not end by then is cut off: nothing is lost by it, and a stuck one would keep the next start out. */
@@ -49,6 +52,12 @@ const saveWindowBounds = (appStateFile: string) => (window: WindowPlacement) => 
     reportOnConsole("could not save the window bounds", error);
   }
 };
+
+function refuseDialog(error: Error): never {
+  if (error.name === "DialogOpen") throw new CodedError("DIALOG_OPEN");
+  reportDiagnostic({ area: "shell", step: "dialog", error });
+  throw new CodedError("DIALOG_UNAVAILABLE");
+}
 
 /** A backend service for one run, with the account that opens it. Nothing of it is remembered. */
 export type BorrowedBackend = { url: string; account: Account };
@@ -67,6 +76,7 @@ export async function startApp(
     quit();
   };
 
+  setGroupKiller(desktop.killGroupAfterUs);
   const { platform } = process;
   const env = backend ? { ...process.env, BACKEND_URL: backend.url } : process.env;
   const warning = devBackendWarning({ isPackaged, ...backendUrl(env) });
@@ -75,8 +85,8 @@ export async function startApp(
   const shell: ShellServices = {
     copyText: desktop.copyText,
     relaunch,
-    showSaveDialog: desktop.showSaveDialog,
-    showOpenDialog: desktop.showOpenDialog,
+    showSaveDialog: (options) => desktop.showSaveDialog(options).catch(refuseDialog),
+    showOpenDialog: (options) => desktop.showOpenDialog(options).catch(refuseDialog),
     showItemInFolder: (path) => void desktop.showInFolder(path).catch(() => {}),
     ...PrintServices({ open: desktop.openHiddenWindow, textBoxScript }),
     openPageWindow: openPageWindow(desktop.openHiddenWindow, builtPage("pages/index.html")),
@@ -121,8 +131,14 @@ export async function startApp(
   }
 
   const { appStateFile } = core.paths;
+  const asked = Promise.withResolvers<boolean>();
+  const answerCommand = answerCommands(app.handlers);
+  const answer: Answer = (channel, question) => {
+    asked.resolve(true);
+    return answerCommand(channel, question);
+  };
   window = await MainWindow({
-    open: (options) => desktop.openWindow({ ...options, answer: answerCommands(app.handlers), quit }),
+    open: (options) => desktop.openWindow({ ...options, answer, quit }),
     files: desktop.files,
     deckDocs,
     saved: readAppState(appStateFile).window ?? undefined,
@@ -136,6 +152,8 @@ export async function startApp(
   return {
     /** Settles when the application has ended its work, whoever asked for it. */
     ended,
+    /** True once the interface has sent its first command; false when the application ends without one. */
+    interfaceRuns: Promise.race([asked.promise, ended.then(() => false)]),
     quit,
     /** For a start while the application runs already. One that is just ending starts anew. */
     onSecondStart() {

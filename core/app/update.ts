@@ -15,7 +15,8 @@ export const UPDATE_STATUSES = [
 export const UpdateStatus = z.enum(UPDATE_STATUSES);
 export type UpdateStatus = z.infer<typeof UpdateStatus>;
 
-export const UPDATE_FAILURES = ["check", "download", "install"] as const;
+/** "start": the release was installed but could not start, and the version before it runs. */
+export const UPDATE_FAILURES = ["check", "download", "install", "start"] as const;
 export const UpdateFailure = z.enum(UPDATE_FAILURES);
 export type UpdateFailure = z.infer<typeof UpdateFailure>;
 

@@ -63,6 +63,8 @@ export const APP_ERROR_CODES = [
   "LOCAL_AI_MISSING",
   "LOCAL_AI_FAILED",
   "DECK_LOOK_UNREADABLE",
+  "DIALOG_OPEN",
+  "DIALOG_UNAVAILABLE",
 ] as const;
 
 export const IPC_ERROR_CODES = [...BACKEND_ERROR_CODES, ...APP_ERROR_CODES] as const;

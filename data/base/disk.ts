@@ -61,6 +61,12 @@ export function tempPathFor(path: string) {
   return `${path}.tmp-${process.pid}-${temporaryNames}`;
 }
 
+/** The process that made such a name; nothing for any other name. */
+export function tempPathOwner(path: string) {
+  const pid = /\.tmp-(\d+)-\d+(-journal|-wal|-shm)?$/.exec(path)?.[1];
+  return pid === undefined ? undefined : Number(pid);
+}
+
 /** Returns when the content is on the disk, not only in the system's memory. */
 export const writeFileSynced = (path: string, content: Content) => writeFileSync(path, content, { flush: true });
 

@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync 
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { afterAll, beforeEach, describe, expect, test, vi } from "vitest";
-import { DialogUnavailable, documentsFolder, showOpenDialog, showSaveDialog } from "./dialogs.ts";
+import { DialogOpen, DialogUnavailable, documentsFolder, showOpenDialog, showSaveDialog } from "./dialogs.ts";
 
 const root = mkdtempSync(join(tmpdir(), "dialogs-"));
 const documents = join(root, "Tài liệu của cô Hạnh");
@@ -69,6 +69,13 @@ describe.runIf(process.platform === "linux")("dialogs of Linux", () => {
     const offered = readFileSync(log, "utf8").match(/(?<=--filename=).*/g);
     expect(offered).toEqual([join(documents, "Giáo án.docx"), join(documents, "cũ.docx")]);
     expect(readFileSync(log, "utf8")).toContain("--confirm-overwrite");
+  });
+
+  test("while one is open there is no second, and afterwards there is", async () => {
+    chooses("/a.docx", "/b.docx");
+    const first = showOpenDialog(word);
+    await expect(showSaveDialog({ ...word, defaultName: "Đề.docx" })).rejects.toThrow(DialogOpen);
+    expect([await first, await showOpenDialog(word)]).toEqual(["/a.docx", "/b.docx"]);
   });
 
   test("without a program or a desktop to show it, the dialog is refused as such", async () => {

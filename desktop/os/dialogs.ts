@@ -17,6 +17,11 @@ export class DialogUnavailable extends Error {
   override name = "DialogUnavailable";
 }
 
+/** Another dialog still waits for its answer. */
+export class DialogOpen extends Error {
+  override name = "DialogOpen";
+}
+
 /** What a save dialog offers first. Without a folder it starts in the documents folder. */
 interface SaveAt {
   folder?: string;
@@ -72,8 +77,8 @@ async function askLinux({ filterName, extensions }: FileKind, at?: Required<Save
   const saving = at ? ["--save", "--confirm-overwrite", `--filename=${join(at.folder, at.name)}`] : [];
   try {
     const ended = await run("zenity", ["--file-selection", `--title=${filterName}`, filter, ...saving]);
-    // 1 is a cancelled dialog.
-    if (ended.code <= 1) return ended.output.replace(/\n$/, "");
+    // 1 is a cancelled dialog, or none at all.
+    if (ended.code <= 1 && !/open display/i.test(ended.complaints)) return ended.output.replace(/\n$/, "");
   } catch {
     // Not installed: the desktop may have dialogs of its own.
   }
@@ -89,21 +94,34 @@ async function askLinux({ filterName, extensions }: FileKind, at?: Required<Save
 }
 
 /** Opens a dialog for saving when it is told where to start, else for opening. */
-async function ask(kind: FileKind, start?: SaveAt): Promise<string | null> {
+async function askSystem(kind: FileKind, start?: SaveAt): Promise<string | null> {
   const at = start && { folder: documentsFolder(), ...start };
   if (process.platform === "linux") {
-    if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw new DialogUnavailable("There is no display.");
-    const path = await askLinux(kind, at).catch((error: Error) => {
-      throw new DialogUnavailable(`Neither zenity nor the desktop shows file dialogs. ${error.message}`);
-    });
-    return path || null;
+    if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw new Error("There is no display.");
+    return (await askLinux(kind, at)) || null;
   }
   const filter = `${kind.filterName.replaceAll("|", " ")}|${kind.extensions.map((one) => `*.${one}`).join(";")}`;
   const { code, output, complaints } = await (process.platform === "darwin"
     ? runAppleScript(at ? APPLE_SAVE : APPLE_OPEN, at ? [at.folder, at.name] : kind.extensions)
     : runPowerShell(at ? WINDOWS_SAVE : WINDOWS_OPEN, { filter, ...start }));
-  if (code !== 0) throw new DialogUnavailable(complaints.trim());
+  if (code !== 0) throw new Error(complaints.trim());
   return output.replace(/\n$/, "") || null;
+}
+
+let isOpen = false;
+
+/** One at a time: a dialog is another program's window, and the window behind it still takes clicks. */
+async function ask(kind: FileKind, start?: SaveAt) {
+  if (isOpen) throw new DialogOpen();
+  isOpen = true;
+  try {
+    return await askSystem(kind, start);
+  } catch (error) {
+    // The program that shows it may be missing, or forbidden on this computer.
+    throw new DialogUnavailable((error as Error).message);
+  } finally {
+    isOpen = false;
+  }
 }
 
 /** The one existing file that was chosen, or null. */

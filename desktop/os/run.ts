@@ -46,7 +46,7 @@ export function runPowerShell(script: string, data: Record<string, unknown>) {
     $owner.Activate()
     ${script}`;
   const encoded = Buffer.from(whole, "utf16le").toString("base64");
-  return run("powershell.exe", ["-NoProfile", "-Sta", "-ExecutionPolicy", "Bypass", "-EncodedCommand", encoded], {
+  return run("powershell.exe", ["-NoProfile", "-Sta", "-EncodedCommand", encoded], {
     env: { OS_SCRIPT_DATA: JSON.stringify(data) },
   });
 }

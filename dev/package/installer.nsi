@@ -104,6 +104,9 @@ Section
     Call Fail
   ${EndIf}
 
+  Delete "$INSTDIR\next"
+  Delete "$INSTDIR\refused"
+
   WriteUninstaller "$INSTDIR\Uninstall.exe"
   CreateShortcut "${SHORTCUT}" "$INSTDIR\Lessora.exe"
   ; No version is named: updates would not keep it true.
@@ -129,6 +132,8 @@ Section Uninstall
   RMDir /r "$INSTDIR\versions"
   RMDir /r "$INSTDIR\unpacking"
   Delete "$INSTDIR\current*"
+  Delete "$INSTDIR\next*"
+  Delete "$INSTDIR\refused"
   Delete "$INSTDIR\Lessora.exe"
   Delete "$INSTDIR\Uninstall.exe"
   RMDir "$INSTDIR"

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { updateFeedUrl } from "../host/addresses.ts";
 import type { AppCore } from "../host/app-core.ts";
 import { updatePublicKey } from "../host/build-settings.ts";
-import { type Installation, installation } from "./installation.ts";
+import { type Installation, installation, versionIn } from "./installation.ts";
 import type { FeedListener } from "./update-client.ts";
 import { updateCommands } from "./update-commands.ts";
 import { UpdateDriver } from "./update-driver.ts";
@@ -32,7 +32,12 @@ function installedUpdater(core: AppCore, installed: Installation, ui: CurrentUpd
   }
 
   const unfinished = existsSync(attemptFile);
-  return UpdateDriver({ feedUrl: updateFeedUrl(core.env), ui, load: loadUpdateClient, unfinished });
+  const refused = versionIn(installed.refusedFile);
+  // Its folder goes soon after the start that tells of it.
+  const isNews = refused !== undefined && refused !== appVersion && existsSync(installed.version(refused).folder);
+  if (isNews) ui.failed("start");
+  const passOver = isNews ? undefined : refused;
+  return UpdateDriver({ feedUrl: updateFeedUrl(core.env), ui, load: loadUpdateClient, unfinished, passOver });
 }
 
 export function composeUpdates({ core }: { core: AppCore }) {
@@ -41,9 +46,9 @@ export function composeUpdates({ core }: { core: AppCore }) {
   const updater = installation && installedUpdater(core, installation, state.ui);
 
   async function tidy(installed: Installation) {
-    const { removeOlderVersions } = await import("./install-release.ts");
+    const { removeUnusedVersions } = await import("./install-release.ts");
     // Only room is lost, and the next start tries again.
-    await removeOlderVersions(installed, appVersion).catch(() => {});
+    await removeUnusedVersions(installed, appVersion).catch(() => {});
   }
 
   return {

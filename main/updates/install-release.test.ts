@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, statSync, truncateSync, writeFile
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { testFolder } from "#data/testing/store.ts";
-import { installRelease, removeOlderVersions } from "./install-release.ts";
+import { installRelease, removeUnusedVersions } from "./install-release.ts";
 import { Installation, LAYOUTS, type System } from "./installation.ts";
 
 /** An installation of one version, whose Node ends with the given code. */
@@ -39,10 +39,10 @@ describe.skipIf(process.platform === "win32")("version 1.3.0", () => {
     mkdirSync(join(installation.unpacking, "half"), { recursive: true });
 
     await installRelease(installation, archive("1.4.0"), "1.4.0");
-    expect(readFileSync(installation.currentFile, "utf8")).toBe("1.4.0");
+    expect(readFileSync(installation.nextFile, "utf8")).toBe("1.4.0");
     expect(readFileSync(installation.version("1.4.0").node, "utf8")).toContain("exit 0");
-    expect(readdirSync(home).sort()).toEqual(["current", "versions"]);
-    await removeOlderVersions(installation, "1.4.0");
+    expect(readdirSync(home).sort()).toEqual(["current", "next", "versions"]);
+    await removeUnusedVersions(installation, "1.4.0");
     expect(readdirSync(installation.versions).sort()).toEqual(["1.10.0", "1.4.0"]);
   });
 

@@ -10,10 +10,12 @@ interface DriverNeeds {
   load: (feed: FeedListener) => Promise<UpdateClient>;
   /** The last run began to install a release, and did not succeed. */
   unfinished?: boolean;
+  /** A release that could not start here. The check that every run begins with does not offer it; the teacher's own does. */
+  passOver?: string;
 }
 
 /** Each step returns at once and ends in the background. */
-export function UpdateDriver({ feedUrl, ui, load, unfinished = false }: DriverNeeds) {
+export function UpdateDriver({ feedUrl, ui, load, unfinished = false, passOver }: DriverNeeds) {
   let client: UpdateClient | undefined;
   /** A check or a download runs: what is asked meanwhile is dropped. */
   let busy = false;
@@ -41,12 +43,15 @@ export function UpdateDriver({ feedUrl, ui, load, unfinished = false }: DriverNe
       if (busy) return;
       busy = true;
       downloaded = false;
+      const refused = passOver;
+      passOver = undefined;
       ui.checking();
       run("check", async (client) => {
         const version = await client.check();
         offered = version !== undefined && UPDATE_VERSION_PATTERN.test(version) ? version : undefined;
-        if (offered !== undefined) ui.available(offered);
-        else if (version === undefined) ui.current();
+        if (version === undefined) ui.current();
+        else if (version === refused) ui.failed("start");
+        else if (offered !== undefined) ui.available(offered);
         else ui.failed("check");
       }).then(free);
     },

@@ -4,7 +4,7 @@ import { Banner } from "../kit/Banner.tsx";
 import { Pill, type PillTone } from "../kit/Pill.tsx";
 import { isActiveJobStatus } from "../screens/jobs/job-status.ts";
 import { navigate } from "../shell/navigation.ts";
-import { artifactRoute, formatRoute } from "../shell/routes.ts";
+import { artifactRoute } from "../shell/routes.ts";
 import { teachCheckTexts } from "../texts/teach-check-texts.ts";
 import { teachKindLabels, teachStatusBadge } from "../texts/teach-labels.ts";
 import { teachTexts } from "../texts/teach-texts.ts";
@@ -25,16 +25,10 @@ export function BundleSiblingLink({ sibling, projectId }: { sibling: SiblingRow 
     <fieldset className="lx-sibling" aria-label="Cùng bộ">
       <span>Cùng bộ: {label}</span>
       <Pill tone={toneOf(sibling)}>{badge.label}</Pill>
-      <a
-        href={formatRoute(route)}
-        onClick={(event) => {
-          // The address alone would pass by the question about unsaved work.
-          event.preventDefault();
-          navigate(route);
-        }}
-      >
+      {/* The browser would show a link's address in a bubble. */}
+      <button type="button" onClick={() => navigate(route)}>
         Mở
-      </a>
+      </button>
     </fieldset>
   );
 }

@@ -7,6 +7,10 @@ export const appTexts = {
   appError: "Có lỗi trong app. Thử lại; nếu lặp lại, khởi động lại Lessora.",
   storeFailed: "Không mở hoặc ghi được kho dữ liệu trên máy này.",
   signOutIncomplete: "Không xoá hết được dữ liệu, một bước giữa chừng gặp lỗi. App sẽ khởi động lại.",
+  dialogOpen:
+    "Một hộp thoại chọn tệp vẫn đang mở, có thể nằm sau cửa sổ này. Chọn xong hoặc đóng hộp thoại đó rồi thử lại.",
+  dialogUnavailable:
+    "Máy này không mở được hộp thoại chọn tệp. Nhờ quản trị viên cho phép chạy PowerShell (trên Windows) hoặc cài zenity (trên Linux) rồi thử lại.",
   updateUnavailable: "Bản chạy từ mã nguồn không tự cập nhật được. Cài bản phát hành để nhận bản mới.",
   confirmationMismatch: "Chuỗi xác nhận chưa đúng.",
   invalidInputNoField: "Dữ liệu chưa hợp lệ. Sửa rồi thử lại.",

@@ -73,6 +73,8 @@ const errorMessages: Record<IpcErrorCode, (details: ErrorDetails) => string> = {
   LOCAL_AI_MISSING: () => appTexts.localAiMissing,
   LOCAL_AI_FAILED: () => appTexts.localAiFailed,
   DECK_LOOK_UNREADABLE: () => appTexts.deckLookUnreadable,
+  DIALOG_OPEN: () => appTexts.dialogOpen,
+  DIALOG_UNAVAILABLE: () => appTexts.dialogUnavailable,
 };
 
 /** Takes a failed reply's details; what is missing has a default. */

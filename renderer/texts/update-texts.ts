@@ -14,6 +14,8 @@ export const updateTexts = {
     check: "Không kiểm tra được bản mới. Kiểm tra kết nối mạng rồi thử lại.",
     download: "Không tải được bản mới. Thử lại sau ít phút.",
     install: "Không cài được bản mới. Thoát app rồi mở lại, bản đã tải sẽ được cài khi thoát.",
+    start:
+      "Bản mới không khởi động được trên máy này nên thầy cô vẫn dùng bản cũ; bài soạn và dữ liệu còn nguyên. Lessora sẽ báo khi có bản tiếp theo.",
   } satisfies Record<UpdateFailure, string>,
   check: "Kiểm tra bản mới",
   download: "Tải bản mới",

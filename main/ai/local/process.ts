@@ -31,6 +31,15 @@ export const DETAIL_MAX = 300;
 /** The pipes of a program that has exited close at once, unless a child of its own holds them open. */
 const PIPES_GRACE_MS = 1000;
 
+/** Ends a process group once this process is gone, however that happens. Answers a function that calls it off. */
+export type KillGroupAfterUs = (group: number) => () => void;
+let killGroupAfterUs: KillGroupAfterUs | undefined;
+
+/** The desktop knows how. It holds for the whole process. */
+export function setGroupKiller(killer: KillGroupAfterUs) {
+  killGroupAfterUs = killer;
+}
+
 export function runProcess(program: Program, args: string[], launch: Launch): Promise<ProcessEnd> {
   const { timeoutMs, signal, input = "", maxOutput = Number.POSITIVE_INFINITY, onLine } = launch;
   const end: ProcessEnd = { exitCode: null, stdout: "", complaint: "" };
@@ -43,6 +52,7 @@ export function runProcess(program: Program, args: string[], launch: Launch): Pr
   } catch (error) {
     return Promise.resolve({ ...end, complaint: (error as Error).message });
   }
+  if (child.pid !== undefined) promise.then(killGroupAfterUs?.(child.pid));
   let timer = setTimeout(() => stop("timeout"), timeoutMs);
   const abort = () => stop("aborted");
   signal?.addEventListener("abort", abort);

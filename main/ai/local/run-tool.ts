@@ -1,7 +1,7 @@
 /** Asks an AI tool of the command line one question, in an empty folder of its own. It knows nothing of skills. */
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { withWorkFolder } from "../../host/leftovers.ts";
 import { claude } from "./claude.ts";
 import { codex } from "./codex.ts";
 import { type Dialect, isBlank, type LocalRunResult, type ToolFlags } from "./dialect.ts";
@@ -36,18 +36,14 @@ export async function runLocalTool(
   const { system, user, signal, effort = "medium", onText } = request;
   const program = await findLocalTool(tool, searchPath);
   if (!program) return { ok: false, reason: "missing", detail: tool };
-  const folder = await mkdtemp(join(tmpdir(), "lessora-ai-"));
-  try {
+  return withWorkFolder("ai", async (folder) => {
     const files = { systemFile: join(folder, "system.md"), answerFile: join(folder, "answer.md") };
     await writeFile(files.systemFile, system);
     const flags = await probeToolFlags(program, DIALECTS[tool], request);
     const { args, read, ...launch } = DIALECTS[tool].ask({ system, user, effort, onText, ...files }, flags);
     const end = await runProcess(program, args, { ...launch, cwd: folder, signal, timeoutMs: RUN_TIMEOUT_MS });
     return end.stopped ? { ok: false, reason: end.stopped, detail: "" } : await read(end);
-  } finally {
-    // What cannot be removed is left to the system, with its other temporary files.
-    await rm(folder, { recursive: true, force: true }).catch(() => {});
-  }
+  });
 }
 
 /** By the tool's file. A probe that failed is tried again with the next run. */

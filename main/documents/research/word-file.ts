@@ -1,11 +1,11 @@
 /** A report as a Word file, the form in which it becomes a source document of its project. */
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { ResearchReport, ResearchReportBody } from "#core/assistant/research.ts";
 import { NO_WATERMARK } from "#render/markup.ts";
 import { researchPrintDocument } from "#render/research-report.ts";
 import { writeLessonDocx } from "../../export/office-files.ts";
+import { withWorkFolder } from "../../host/leftovers.ts";
 
 const EXTENSION = ".docx";
 /** File systems count a name in bytes, up to 255, and a Vietnamese letter takes as many as three. */
@@ -22,13 +22,10 @@ const researchReportDocument = (body: ResearchReportBody) =>
   writeLessonDocx({ document: researchPrintDocument(body), watermark: NO_WATERMARK, title: body.tieuDe });
 
 /** The file exists for as long as `work` takes. */
-export async function withWordFile<Result>({ title, report }: ResearchReport, work: (path: string) => Promise<Result>) {
-  const folder = await mkdtemp(join(tmpdir(), "lessora-research-"));
-  try {
+export function withWordFile<Result>({ title, report }: ResearchReport, work: (path: string) => Promise<Result>) {
+  return withWorkFolder("research", async (folder) => {
     const path = join(folder, researchFileName(title));
     await writeFile(path, await researchReportDocument(report));
-    return await work(path);
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
+    return work(path);
+  });
 }

@@ -32,8 +32,8 @@ export function UpdateDialog({ paused = false }: { paused?: boolean }) {
     checked.current = true;
     // How it goes on, and whether it failed, arrives with the state.
     if (state.enabled && state.status === "idle") callCommand("checkForUpdate", {});
-    // The teacher's step was taken in the last run: the installation at its end has failed.
-    if (state.failure === "install") setActed(true);
+    // The teacher's step was taken in the last run: the installation at its end has failed, or what it installed.
+    if (state.failure === "install" || state.failure === "start") setActed(true);
   }, [state]);
 
   const composing = useComposing();

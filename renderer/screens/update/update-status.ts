@@ -38,5 +38,5 @@ export function updateDialogState(
   if (hidden === "all") return null;
   if (status === "available" || status === "downloading") return hidden ? null : status;
   if (status === "downloaded") return status;
-  return status === "error" && acted && (failure === "download" || failure === "install") ? "failed" : null;
+  return status === "error" && acted && failure !== null && failure !== "check" ? "failed" : null;
 }
