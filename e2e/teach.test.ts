@@ -133,6 +133,44 @@ const shownSlide = (within: string) =>
     frame.$$eval(".lx-slide", (all) => all.findIndex((each) => each.matches(".lx-on")) + 1),
   );
 
+test("words typed into a slide outlive the page's change and a request to the assistant", {
+  timeout: 300_000,
+}, async () => {
+  const { page } = app;
+  const { artifactId, hash } = await generateTeach(page, "deck");
+  const read = () => command(page, "getDeck", { artifactId });
+  await open(hash);
+  const frame = await shownFrame(".lx-slides");
+  const next = (await (await frame.waitForSelector(".lx-dang-sua .lx-on h1 + p"))!.boundingBox())!;
+  await frame.click(".lx-on h1");
+  await page.keyboard.type("A");
+  await page.keyboard.press("Enter");
+
+  // The next click comes while the page of that save loads.
+  await page.waitForSelector(".lx-slides iframe + iframe", PATIENCE);
+  await page.mouse.click(next.x + next.width - 2, next.y + next.height / 2);
+  await typeViet();
+  await page.click("textarea");
+  await page.keyboard.sendCharacter("Rút gọn slide này");
+  await page.keyboard.press("Enter");
+  await says("Bản đề xuất");
+  expect((await read()).model.slides[0]!.html).toContain(" Việt");
+
+  const { slides } = (await read()).model;
+  await page.click(
+    `.lx-preview__places li:nth-child(${slides.findIndex(({ html }) => /data-lx-giai/.test(html)) + 1}) button`,
+  );
+  const hiddenParts = async () =>
+    (await shownFrame(".lx-slides")).$$eval(
+      "[data-buoc], .lx-on [data-lx-giai]",
+      (parts) =>
+        parts
+          .map((part) => getComputedStyle(part))
+          .filter(({ opacity, display }) => opacity === "0" || display === "none").length,
+    );
+  await expect.poll(hiddenParts, PATIENCE).toBe(0);
+});
+
 test("a deck is edited in place, presented, and saved as PowerPoint", { timeout: 300_000 }, async () => {
   const { page } = app;
   const { artifactId, hash } = await generateTeach(page, "deck");

@@ -23,6 +23,8 @@ export const DeckFrameMessage = z.discriminatedUnion("lx", [
   z.strictObject({ lx: z.literal("error"), id: SlideId.or(z.literal("*")), message: Utf16Text(0, 200) }),
   /** Editing a text in place began or ended. */
   z.strictObject({ lx: z.literal("dang-sua"), on: z.boolean() }),
+  /** Answers the host's question: the page is painted, and has taken every message before that one. */
+  z.strictObject({ lx: z.literal("san-sang") }),
   /** A changed text was longer than `INLINE_TEXT_MAX` and was taken back. */
   z.strictObject({ lx: z.literal("qua-dai"), id: SlideId }),
 ]);

@@ -31,13 +31,13 @@ html.lx-mode-chieu, .lx-mode-chieu body { background: #000 }
 .lx-tex:not(:has(.katex-display)) { display: inline-block }
 
 [data-buoc] { transition: opacity .35s ease, visibility .35s ease }
-html:not(.lx-dang-sua) [data-buoc]:not(.lx-hien) { opacity: 0; visibility: hidden }
+html:not(.lx-mode-sua) [data-buoc]:not(.lx-hien) { opacity: 0; visibility: hidden }
 @media (prefers-reduced-motion: reduce) { [data-buoc] { transition: none } }
 
 [data-lx-chon] { cursor: pointer }
 [data-lx-chon].lx-dung { outline: 4px solid ${RIGHT_COLOUR}; outline-offset: 2px }
 [data-lx-chon].lx-sai { outline: 4px solid ${WRONG_COLOUR}; outline-offset: 2px }
-html:not(.lx-dang-sua) [data-lx-cau]:not(.lx-da-tra) [data-lx-giai] { display: none !important }
+html:not(.lx-dang-sua, .lx-hien-giai) [data-lx-cau]:not(.lx-da-tra) [data-lx-giai] { display: none !important }
 
 .lx-logo {
   position: absolute !important; top: 20px !important; right: 24px !important;

@@ -4,6 +4,7 @@ import type { AssistantMode } from "#core/assistant/mode.ts";
 import type { CommandOutput } from "#core/commands.ts";
 import { callCommand } from "../../shell/bridge.ts";
 import { conversationRouteFor } from "../../shell/routes.ts";
+import { afterDeckSaves } from "../deck-edit-applier.ts";
 import type { Conversations, Scope } from "./conversations.ts";
 import type { LiveCalls } from "./live-calls.ts";
 import type { Passages } from "./passages.ts";
@@ -47,7 +48,7 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
 
     const question = { conversationId: conversations.currentIn(projectId), text, route };
     const reply = edit
-      ? await callCommand("editDeck", { ...question, ...edit })
+      ? await callCommand("editDeck", { ...question, ...edit, deck: await afterDeckSaves(edit.deck) })
       : await callCommand("sendMessage", {
           ...question,
           projectId,

@@ -5,48 +5,72 @@ import { DeckFrameMessage } from "#core/teach/deck-frame.ts";
 import { deckFrameSource } from "#core/teach/deck-url.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 
-type HostMessage = { lx: "go"; n: number } | { lx: "sua"; on: boolean };
-export type DeckFrameHandle = { post(message: HostMessage): void };
+/** "hien-giai" shows the explanations of all quizzes; "hoi" is answered with "san-sang". */
+type HostMessage = { lx: "go"; n: number } | { lx: "sua"; on: boolean } | { lx: "hien-giai" | "hoi" };
+export type DeckFrameHandle<Page> = { post(message: HostMessage, to: Page): void };
 
 /** A slide that leaves its page whenever it is shown would be loaded for ever. Milliseconds. */
 const LEFT_AGAIN_WITHIN = 3000;
+/** A click that began on the replaced page ends there, and what comes of it must still be heard. Milliseconds. */
+const REPLACED_PAGE_STAYS = 1000;
 
-export function DeckFrame({
+/**
+ * A new `page` loads behind the one that the teacher sees, which stays live until the new one takes its place. To name
+ * the earlier page again gives the new one up.
+ */
+export function DeckFrame<Page extends { url: string }>({
   ref,
-  url,
+  page,
   title,
   focus = false,
+  edited = false,
   onMessage,
   onLoad,
+  onFront,
   onLeft,
 }: {
-  ref?: Ref<DeckFrameHandle>;
-  url: string;
+  ref?: Ref<DeckFrameHandle<Page>>;
+  page: Page;
   title: string;
   /** The page gets the keys once it has loaded. One that hangs before that never does, and so cannot keep them. */
   focus?: boolean;
-  onMessage: (message: DeckFrameMessage) => void;
+  /** No click may be lost: a new page comes to the front only when it says that it is ready for one. */
+  edited?: boolean;
+  onMessage: (message: DeckFrameMessage, from: Page) => void;
   onLoad?: () => void;
+  /** Another page has come to the front. */
+  onFront?: (page: Page) => void;
   /** A slide's script has sent the frame elsewhere, and it shows the browser's error page: a new page is needed. */
   onLeft: () => void;
 }) {
-  const frame = useRef<HTMLIFrameElement>(null);
-  const [loaded, setLoaded] = useState<string>();
-  const [left, setLeft] = useState<{ url: string; at: number }>();
-  const hasLeft = left?.url === url;
+  const frames = useRef(new Map<Page, HTMLIFrameElement>());
+  const loaded = useRef(new WeakSet<HTMLIFrameElement>());
+  const [{ front, replaced }, setStack] = useState<{ front?: Page; replaced?: Page }>({});
+  const [left, setLeft] = useState<{ page: Page; at: number }>();
+  if (page === replaced) setStack({ front: page });
+  const pages = [...new Set([replaced, front, page])].filter((each): each is Page => !!each && each !== left?.page);
 
-  useImperativeHandle(ref, () => ({
-    post(message) {
-      if (!hasLeft) frame.current?.contentWindow?.postMessage(message, "*");
-      else if (message.lx === "go") onLeft();
-    },
-  }));
+  const tellFront = useEffectEvent((front: Page) => onFront?.(front));
+  useEffect(() => {
+    if (!front) return;
+    tellFront(front);
+    const timer = setTimeout(() => setStack({ front }), REPLACED_PAGE_STAYS);
+    return () => clearTimeout(timer);
+  }, [front]);
+
+  function post(message: HostMessage, to: Page) {
+    if (to !== left?.page) frames.current.get(to)?.contentWindow?.postMessage(message, "*");
+    else if (message.lx === "go" && to === page) onLeft();
+  }
+  useImperativeHandle(ref, () => ({ post }));
 
   const receive = useEffectEvent(({ source, data }: MessageEvent) => {
-    if (!source || source !== frame.current?.contentWindow) return;
+    const from = source && pages.find((each) => frames.current.get(each)?.contentWindow === source);
     const message = DeckFrameMessage.safeParse(data).data;
+    if (!from || !message) return;
+    if (message.lx === "san-sang" && from === page && from !== front) setStack({ front: page, replaced: front });
     // A page that loads names the slide it was made for, which the teacher may have left since.
-    if (message && (loaded === url || message.lx !== "slide")) onMessage(message);
+    if (from === front || message.lx !== "slide") onMessage(message, from);
   });
   useEffect(() => {
     const listener = (event: MessageEvent) => receive(event);
@@ -54,34 +78,38 @@ export function DeckFrame({
     return () => removeEventListener("message", listener);
   }, []);
 
-  function handleLoad() {
-    if (loaded === url) {
-      const at = performance.now();
-      setLeft({ url, at });
-      if (!left || at - left.at > LEFT_AGAIN_WITHIN) onLeft();
-      return;
-    }
-    setLoaded(url);
-    onLoad?.();
-    if (!focus) return;
-    frame.current?.focus();
-    frame.current?.contentWindow?.focus();
+  function handleLeft(gone: Page) {
+    const at = performance.now();
+    setLeft({ page: gone, at });
+    if (gone === page) setStack({ front: page });
+    if (!left || at - left.at > LEFT_AGAIN_WITHIN) onLeft();
   }
 
-  // The page before stays on top until the new one has loaded, so that a saved edit does not flash.
-  const urls = [...new Set([loaded ?? url, url])].filter((each) => each !== left?.url);
+  function handleLoad(frame: HTMLIFrameElement, arrived: Page) {
+    if (loaded.current.has(frame)) return handleLeft(arrived);
+    loaded.current.add(frame);
+    onLoad?.();
+    if (edited && front && front !== left?.page) return post({ lx: "hoi" }, arrived);
+    setStack({ front: arrived });
+    if (!focus) return;
+    frame.focus();
+    frame.contentWindow?.focus();
+  }
+
   return (
     <div className="lx-deck-frame">
-      {urls.map((each) => (
+      {pages.map((each) => (
         <iframe
-          key={each}
+          key={each.url}
+          ref={(frame) => void (frame ? frames.current.set(each, frame) : frames.current.delete(each))}
           sandbox="allow-scripts"
-          src={deckFrameSource(each)}
+          src={deckFrameSource(each.url)}
           title={title}
-          {...(each === url ? { ref: frame, onLoad: handleLoad } : { inert: true })}
+          onLoad={({ currentTarget }) => handleLoad(currentTarget, each)}
+          {...(front && each !== front && { "aria-hidden": true, tabIndex: -1 })}
         />
       ))}
-      {hasLeft && <p>{teachTexts.slideJsError}</p>}
+      {left?.page === page && <p>{teachTexts.slideJsError}</p>}
     </div>
   );
 }

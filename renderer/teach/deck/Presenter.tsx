@@ -58,7 +58,7 @@ export function Presenter({ view, start, onExit }: { view: DeckView; start: numb
     >
       {page && (
         <DeckFrame
-          url={page.url}
+          page={page}
           title={teachTexts.present}
           focus
           onLoad={() => {

@@ -34,6 +34,9 @@ type Editor = {
   onPresentOpened: () => void;
 };
 
+/** With the number of times that the deck had been rewritten when the page was made. */
+type EditorPage = FramePage & { rewrites: number };
+
 export const SlideEditor = (editor: Editor) =>
   editor.view.model.slides.length > 0 ? <Slides {...editor} /> : <EmptyState sentence={teachTexts.noSlides} />;
 
@@ -42,29 +45,35 @@ function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened 
   const index = selectedSlideNumber(selected, slides.length) - 1;
   const slide = slides[index]!;
   const pick = (index: number) => onSelect(index + 1);
-  const editable = isEditable(view);
 
-  const { edits, latest, isSaving, canUndo, status } = useSlideEdits(view, () => onVersion(null));
+  const { edits, latest, rewrites, isSaving, canUndo, status } = useSlideEdits(view, () => onVersion(null));
   useEffect(() => {
-    setDeckEditApplier(edits.applyDeckProposal);
+    setDeckEditApplier(edits.applyDeckProposal, edits.saved);
     return () => setDeckEditApplier(null);
   }, [edits]);
 
   // A new page replaces the shown one only between edits and saves, and never one that a save has outdated.
   const { page, failed, reload } = useDeckFrameUrl(view, "sua", () => index, view.deXuat?.id);
-  const [shown, setShown] = useState<FramePage | null>(null);
+  const [shown, setShown] = useState<EditorPage | null>(null);
   const [frameEditing, setFrameEditing] = useState(false);
   const isUpToDate = page?.versionId === latest.id && page.revision === latest.revision;
-  const ready = isUpToDate && !frameEditing && !isSaving && page !== shown ? page : null;
-  const showReadyPage = useEffectEvent((page: FramePage) => (page.start === index ? setShown(page) : reload()));
+  const ready = isUpToDate && !frameEditing && !isSaving && page.url !== shown?.url ? page : null;
+  const showReadyPage = useEffectEvent((page: FramePage) =>
+    page.start === index ? setShown({ ...page, rewrites }) : reload(),
+  );
   useEffect(() => {
     if (ready) showReadyPage(ready);
   }, [ready]);
 
-  function receive(message: DeckFrameMessage) {
+  const editable = isEditable(view);
+  const isOutdated = (page: EditorPage) => page.rewrites !== rewrites || page.proposalId !== view.deXuat?.id;
+
+  function receive(message: DeckFrameMessage, from: EditorPage) {
     if (message.lx === "text") edits.applySlideTextEdit(message);
     if (message.lx === "dang-go") edits.noteTyping(message);
     if (message.lx === "dang-sua") {
+      // The page in which the teacher begins to type stays, and one that was to replace it is given up.
+      if (message.on) setShown(from);
       setFrameEditing(message.on);
       edits.noteTyping(null);
     }
@@ -140,7 +149,7 @@ function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened 
           failed={failed}
           index={index}
           count={slides.length}
-          editable={editable}
+          editor={{ editable, isOutdated }}
           onSlide={pick}
           onMessage={receive}
           onLeft={() => {

@@ -1,60 +1,73 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { DeckFrameMessage } from "#core/teach/deck-frame.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { DeckFrame, type DeckFrameHandle } from "./DeckFrame.tsx";
 import type { FramePage } from "./use-deck-frame-url.ts";
 
 /** Keeps a page of the deck on the slide `index`, counted from 0, and tells when the teacher turns to another in it. */
-export function SlideStage({
+export function SlideStage<Page extends FramePage>({
   page,
   failed,
   index,
   count,
-  editable = false,
+  editor,
   onSlide,
   onMessage,
   onLeft,
 }: {
-  page: FramePage | null;
+  page: Page | null;
   failed: boolean;
   index: number;
   count: number;
-  editable?: boolean;
+  /** The editor shows its slides whole, also those that cannot be edited. An outdated page has another deck's texts. */
+  editor?: { editable: boolean; isOutdated: (page: Page) => boolean };
   onSlide: (index: number) => void;
-  onMessage?: (message: DeckFrameMessage) => void;
+  onMessage?: (message: DeckFrameMessage, from: Page) => void;
   onLeft: () => void;
 }) {
-  const frame = useRef<DeckFrameHandle>(null);
-  /** The slide that the frame is believed to show. */
+  const frame = useRef<DeckFrameHandle<Page>>(null);
+  /** The page that the teacher sees. */
+  const [front, setFront] = useState<Page>();
+  /** The slide that it is believed to show. */
   const frameIndex = useRef(index);
 
-  function turnPage() {
-    if (frameIndex.current !== index) frame.current?.post({ lx: "go", n: index });
+  useEffect(() => {
+    if (front && frameIndex.current !== index) frame.current?.post({ lx: "go", n: index }, front);
     frameIndex.current = index;
-  }
-  useEffect(turnPage);
-  useEffect(() => frame.current?.post({ lx: "sua", on: editable }), [editable]);
+  });
 
-  function receive(message: DeckFrameMessage) {
-    if (message.lx !== "slide") return onMessage?.(message);
+  const mayEdit = (page?: Page) => !!page && !!editor?.editable && !editor.isOutdated(page);
+  const isFrontEditable = mayEdit(front);
+  const allowEditing = useEffectEvent((on: boolean) => front && frame.current?.post({ lx: "sua", on }, front));
+  useEffect(() => allowEditing(isFrontEditable), [isFrontEditable]);
+
+  function prepare(page: Page) {
+    frame.current?.post({ lx: "go", n: index }, page);
+    frame.current?.post({ lx: "sua", on: mayEdit(page) }, page);
+    if (editor) frame.current?.post({ lx: "hien-giai" }, page);
+  }
+
+  function receive(message: DeckFrameMessage, from: Page) {
+    if (message.lx !== "slide") return onMessage?.(message, from);
     if (message.n === frameIndex.current || message.n >= count) return;
     frameIndex.current = message.n;
     onSlide(message.n);
   }
 
   return (
-    <div className="lx-slide-stage">
+    <div className="lx-slide-stage" aria-busy={(front && editor?.editable && !isFrontEditable && !failed) || undefined}>
       {page ? (
         <DeckFrame
           ref={frame}
-          url={page.url}
+          page={page}
           title={`Slide ${index + 1}`}
+          edited={editor !== undefined}
           onMessage={receive}
           onLeft={onLeft}
-          onLoad={() => {
-            frameIndex.current = page.start;
-            turnPage();
-            frame.current?.post({ lx: "sua", on: editable });
+          onLoad={() => prepare(page)}
+          onFront={(page) => {
+            setFront(page);
+            prepare(page);
           }}
         />
       ) : (

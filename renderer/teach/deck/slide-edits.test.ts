@@ -20,10 +20,22 @@ test.each([
     '<span class="lx-nhan ab">a</span>',
   ],
   ["TeX stays text", " $a &lt; b$", " $a &lt; b$"],
+  ["a control character becomes a blank", "a\vb\x1f\tc", "a b \tc"],
 ])("edited text: %s", (_, html, kept) => {
   const around = (text: string) =>
     `<style>p{top:0}</style><p class="x" data-lx-t="1">${text}</p><p data-lx-t="11">z</p>`;
   expect(replaceSlideText(fakeSlide(1, { html: around("cũ") }), 1, html).html).toBe(around(kept));
+});
+
+const STEP = '<span data-buoc="1" class="w-1/2">x</span>';
+const FIGURE = '<b id="v" style="color:red"><svg><path d="M0 0"></path></svg><code>1</code></b>';
+test.each([
+  ["its own tags stay as they were", `Mới ${STEP}${FIGURE}`, `Mới ${STEP}${FIGURE}`],
+  ["a shown step is not stored as shown", STEP.replace("1/2", "1/2 lx-hien"), STEP],
+  ["what it did not have is cleaned", '<b id="v" style="top:0" data-buoc="1"><svg></svg>x</b>', '<b id="v">x</b>'],
+])("a text with steps, colours and a script's hold: %s", (_, html, kept) => {
+  const around = (text: string) => `<p data-lx-t="0">${text}</p>`;
+  expect(replaceSlideText(fakeSlide(1, { html: around(`Cũ ${STEP}${FIGURE}`) }), 0, html).html).toBe(around(kept));
 });
 
 /** A store that refuses a save from an old revision, and any text with "hỏng" in it. */

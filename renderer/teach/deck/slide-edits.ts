@@ -17,9 +17,10 @@ import { readSlideText, replaceSlideText } from "./slide-text.ts";
 
 const UNDO_DEPTH = 30;
 
-/** How to take one change back. Slides are counted from 0. */
+/** How to take one change back: of a text, of a whole slide or of the deck. Slides are counted from 0. */
 type UndoEntry =
-  { kind: "slide"; index: number; before: Slide } | { kind: "bo"; before: Pick<DeckModel, "giaoDien" | "slides"> };
+  | { kind: "text" | "slide"; index: number; before: Slide }
+  | { kind: "bo"; before: Pick<DeckModel, "giaoDien" | "slides"> };
 
 /** The text `t` of the slide `id` is to read `html`. */
 type TextEdit = { id: string; t: number; html: string };
@@ -40,8 +41,10 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
   let chain: Promise<unknown> = Promise.resolve();
   let undoStack: UndoEntry[] = [];
   let status: string | null = null;
+  /** Counts the changes of more than a text. A page from before one has other texts under the same numbers. */
+  let rewrites = 0;
 
-  const snapshot = () => ({ latest, isSaving: pendingSaves > 0, canUndo: undoStack.length > 0, status });
+  const snapshot = () => ({ latest, rewrites, isSaving: pendingSaves > 0, canUndo: undoStack.length > 0, status });
   let shown = snapshot();
   const listeners = new Set<() => void>();
   function show() {
@@ -122,11 +125,16 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
     queued.add(unsaved);
     copyUnsaved();
     localSlides = slides.with(index, next);
-    const onFailure = pushUndo({ kind: "slide", index, before });
+    const onFailure = pushUndo({ kind: "text", index, before });
     return queueSlideSave(saveSlide(index, next), { onFailure }).finally(() => {
       queued.delete(unsaved);
       copyUnsaved();
     });
+  }
+
+  function saveTyping() {
+    if (typing) applySlideTextEdit(typing.edit);
+    noteTyping(null);
   }
 
   return {
@@ -135,9 +143,12 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
     noteTyping,
 
     /** For a frame that is gone, and cannot end its edit. */
-    saveTyping() {
-      if (typing) applySlideTextEdit(typing.edit);
-      noteTyping(null);
+    saveTyping,
+
+    /** Settles when all that the teacher has typed is stored or refused, with the version that this has led to. */
+    async saved() {
+      for (saveTyping(); pendingSaves > 0; saveTyping()) await chain;
+      return { versionId: latest.id, revision: latest.revision };
     },
 
     /** Saves what a closed window left unsaved, where the text is still the one that was edited. */
@@ -149,12 +160,19 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
     undoSlideEdit() {
       const entry = isEditable(view) && undoStack.pop();
       if (!entry) return;
-      localSlides = entry.kind === "slide" ? currentSlides().with(entry.index, entry.before) : entry.before.slides;
+      const rewritten = entry.kind === "text" ? 0 : 1;
+      rewrites += rewritten;
+      localSlides = entry.kind === "bo" ? entry.before.slides : currentSlides().with(entry.index, entry.before);
       const save: Save =
-        entry.kind === "slide"
-          ? saveSlide(entry.index, entry.before)
-          : (base) => callCommand("saveDeckBody", { ...base, ...entry.before });
-      return queueSlideSave(save, { onFailure: () => pushUndo(entry) });
+        entry.kind === "bo"
+          ? (base) => callCommand("saveDeckBody", { ...base, ...entry.before })
+          : saveSlide(entry.index, entry.before);
+      return queueSlideSave(save, {
+        onFailure() {
+          rewrites -= rewritten;
+          pushUndo(entry);
+        },
+      });
     },
 
     /** Takes only the keeping of the proposal that the editor shows. The assistant's card tells of a failure. */
@@ -183,6 +201,7 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
       if (!isNew || (id === latest.id && revision < latest.revision)) return;
       // The slides of one version must not be put back into another.
       if (id !== latest.id && pendingSaves === 0) undoStack = [];
+      if (pendingSaves === 0 && (id !== latest.id || revision !== latest.revision)) rewrites += 1;
       latest = next.version;
       if (pendingSaves === 0) localSlides = null;
       show();

@@ -1,4 +1,7 @@
-/** Puts a text that was edited in the frame into its slide. The frame is not trusted: only plain formatting passes. */
+/**
+ * Puts a text that was edited in the frame into its slide. The frame is not trusted: only plain formatting passes, and
+ * what the stored text had already.
+ */
 import type { Slide } from "#core/teach/slide.ts";
 
 const KEPT = new Set(["b", "strong", "i", "em", "u", "sup", "sub", "br", "span"]);
@@ -9,16 +12,41 @@ const DROPPED_WHOLE = new Set(
 /** Without the opening tag, a style element at the beginning would be moved into the head, and lost. */
 const parseBody = (html: string) => new DOMParser().parseFromString(`<!doctype html><body>${html}`, "text/html").body;
 
-function copySafeInline(source: Node, target: Element, document: Document) {
+const withoutControlChars = (text: string) => text.replace(/[^\t\n\P{Cc}]/gu, " ");
+
+/** The page's own mark on a step that is shown. */
+const SHOWN_STEP = "lx-hien";
+
+/** Gives `copy` the attributes of `tag` that one of the `stored` tags has too. A span also keeps a class of plain letters. */
+function copyAttributes(tag: Element, copy: Element, stored: Element[]) {
+  const safeClass = (name: string) => {
+    if (stored.some(({ classList }) => classList.contains(name))) return name;
+    return tag.localName === "span" && name !== SHOWN_STEP ? name.replace(/[^\w-]/g, "") : "";
+  };
+  for (const attribute of tag.attributes) {
+    const { name, value } = attribute;
+    const classes = name === "class" && [...tag.classList].map(safeClass).filter(Boolean).join(" ");
+    if (stored.some((each) => each.getAttribute(name) === value)) copy.setAttributeNode(attribute.cloneNode() as Attr);
+    else if (classes) copy.className = classes;
+  }
+}
+
+/** `stored` are the tags that the text had before: what they hold is the slide's own, and stays. */
+function copySafeInline(source: Node, target: Element, document: Document, stored: Element[]) {
   for (const node of source.childNodes) {
-    if (node.nodeType === Node.TEXT_NODE) target.append(document.createTextNode(node.textContent ?? ""));
+    if (node.nodeType === Node.TEXT_NODE) target.append(withoutControlChars(node.textContent ?? ""));
     if (node.nodeType !== Node.ELEMENT_NODE) continue;
-    const { localName, className } = node as Element;
-    if (DROPPED_WHOLE.has(localName)) continue;
-    const copy = KEPT.has(localName) ? target.appendChild(document.createElement(localName)) : target;
-    const names = localName === "span" && className.replace(/[^\w -]/g, "").trim();
-    if (names) copy.className = names;
-    copySafeInline(node, copy, document);
+    const tag = node as Element;
+    const { localName } = tag;
+    const namesakes = stored.filter((each) => each.localName === localName);
+    if (DROPPED_WHOLE.has(localName)) {
+      const same = namesakes.find((each) => each.outerHTML === tag.outerHTML);
+      if (same) target.append(same.cloneNode(true));
+    } else if (KEPT.has(localName) || namesakes.length > 0) {
+      const copy = target.appendChild(document.createElement(localName));
+      copyAttributes(tag, copy, namesakes);
+      copySafeInline(tag, copy, document, stored);
+    } else copySafeInline(tag, target, document, stored);
   }
 }
 
@@ -32,7 +60,8 @@ export function replaceSlideText(slide: Slide, t: number, html: string): Slide {
   const element = textElement(body, t);
   if (!element) return slide;
   const before = body.innerHTML;
+  const stored = [...element.querySelectorAll("*")];
   element.replaceChildren();
-  copySafeInline(parseBody(html), element, body.ownerDocument);
+  copySafeInline(parseBody(html), element, body.ownerDocument, stored);
   return body.innerHTML === before ? slide : { ...slide, html: body.innerHTML };
 }

@@ -5,7 +5,7 @@ import type { DeckView } from "#core/teach/view.ts";
 import { callCommand } from "../../shell/bridge.ts";
 
 /** `start` is the slide that the page opens on, counted from 0. */
-export type FramePage = { url: string; versionId: string; revision: number; start: number };
+export type FramePage = { url: string; versionId: string; revision: number; start: number; proposalId?: string };
 
 /** With `proposalId`, the page shows the waiting proposal. After a failure the last page stays. */
 export function useDeckFrameUrl(
@@ -25,7 +25,7 @@ export function useDeckFrameUrl(
     const question = { artifactId: artifact.id, versionId, mode, start, deXuat: proposalId !== undefined };
     callCommand("deckFrameUrl", question).then((reply) => {
       if (!isNewest) return;
-      if (reply.ok) setAnswer({ page: { url: reply.data.url, versionId, revision, start }, failed: false });
+      if (reply.ok) setAnswer({ page: { url: reply.data.url, versionId, revision, start, proposalId }, failed: false });
       else setAnswer(({ page }) => ({ page, failed: true }));
     });
     return () => {

@@ -24,9 +24,10 @@ export function listenForClicks() {
   }
 }
 
-function moveFor(key: string, stage: Stage) {
-  if (NEXT_KEYS.includes(key)) return stage.next;
-  if (PREVIOUS_KEYS.includes(key)) return stage.prev;
+/** Only the show has steps to walk through: elsewhere they all stand there from the start. */
+function moveFor(key: string, stage: Stage, presenting: boolean) {
+  if (NEXT_KEYS.includes(key)) return presenting ? stage.next : () => stage.go(stage.index() + 1);
+  if (PREVIOUS_KEYS.includes(key)) return presenting ? stage.prev : () => stage.go(stage.index() - 1);
   if (key === "Home") return () => stage.go(0);
   return key === "End" ? () => stage.go(stage.slides.length - 1) : undefined;
 }
@@ -46,7 +47,7 @@ export function listenForKeys(stage: Stage, { presenting }: { presenting: boolea
       if (option && !isEditing()) answer(option);
       if (option || around(event, "button, a, summary")) return;
     }
-    const move = moveFor(key, stage);
+    const move = moveFor(key, stage, presenting);
     if (move) event.preventDefault();
     move?.();
   });

@@ -1,7 +1,8 @@
 /** The teacher edits a slide's texts where they stand. The page only reports an edit; its host stores it. */
 import type * as Frame from "#core/teach/deck-frame.ts";
+import { noteEmptiedTags, noteTagsBeforeDeletion, reviveEmptiedTags } from "./emptied-tags.ts";
 import { editableHtml } from "./markup.ts";
-import { all, around, inFrame, post } from "./page.ts";
+import { all, around, fontsLoaded, inFrame, painted, post } from "./page.ts";
 import type { Stage } from "./stage.ts";
 
 /** The contract's own module would bring its schemas into every page; the type keeps the two numbers the same. */
@@ -40,6 +41,8 @@ function begin(element: HTMLElement, click: MouseEvent) {
   post({ lx: "dang-sua", on: true });
   element.focus();
   placeCaret(element, click);
+  // There the browser would take the caret away again.
+  if (around(click, ".lx-tex, button")) click.preventDefault();
 }
 
 function end(how: "commit" | "cancel") {
@@ -67,7 +70,21 @@ function reportTyping() {
 }
 
 /** The browser's own command, because the teacher's undo knows of no other way to insert. */
-const insertText = (text: string) => document.execCommand("insertText", false, text);
+function insertText(text: string) {
+  reviveEmptiedTags();
+  document.execCommand("insertText", false, text);
+}
+
+function onBeforeInput({ inputType }: InputEvent) {
+  if (!edit) return;
+  if (inputType.startsWith("delete")) noteTagsBeforeDeletion(edit.element);
+  if (inputType === "insertText") reviveEmptiedTags();
+}
+
+function onInput() {
+  if (edit) noteEmptiedTags(edit.element);
+  reportTyping();
+}
 
 function onKeyDown(event: KeyboardEvent) {
   const element = edit?.element;
@@ -87,11 +104,20 @@ function onKeyDown(event: KeyboardEvent) {
   }
 }
 
+/** Line breaks and the control characters that other programs write for them become one blank with the blanks around. */
+const onOneLine = (text: string) => text.replace(/[\s\p{Cc}]+/gu, (gap) => (/[^\t\P{Cc}]/u.test(gap) ? " " : gap));
+
 function onPaste(event: ClipboardEvent) {
   if (!edit) return;
   event.preventDefault();
-  const text = event.clipboardData?.getData("text/plain").replace(/\s+/g, (gap) => (/[\r\n]/.test(gap) ? " " : gap));
+  const text = onOneLine(event.clipboardData?.getData("text/plain") ?? "");
   if (text) insertText(text);
+}
+
+async function tellReady() {
+  await fontsLoaded();
+  await painted();
+  post({ lx: "san-sang" });
 }
 
 function setEditing(on: boolean) {
@@ -107,15 +133,22 @@ export function obeyHost(stage: Stage) {
     if (!inFrame || source !== window.parent) return;
     if (data?.lx === "go" && typeof data.n === "number") stage.go(data.n);
     if (data?.lx === "sua") setEditing(data.on === true);
+    if (data?.lx === "hien-giai") document.documentElement.classList.add("lx-hien-giai");
+    if (data?.lx === "hoi") tellReady();
     // A text that is no longer shown is not always told that it has lost the focus.
     if (!edit?.element.closest(".lx-on")) end("commit");
   });
-  document.addEventListener("click", (event) => {
-    const text = around(event, TEXT);
-    if (editing && text) begin(text, event);
-  });
+  // Already with the press, or the host could lay a new page over this one before the click has ended.
+  for (const type of ["mousedown", "click"] as const) {
+    document.addEventListener(type, (event) => {
+      const text = around(event, TEXT);
+      if (editing && text && event.button === 0) begin(text, event);
+    });
+  }
   document.addEventListener("focusout", ({ target }) => target === edit?.element && end("commit"));
   document.addEventListener("keydown", onKeyDown, { capture: true });
   document.addEventListener("paste", onPaste);
-  document.addEventListener("input", reportTyping);
+  document.addEventListener("compositionstart", reviveEmptiedTags);
+  document.addEventListener("beforeinput", onBeforeInput);
+  document.addEventListener("input", onInput);
 }

@@ -164,7 +164,7 @@ test("texts are edited in place, and come back with their formulas as TeX", asyn
   await frame.click("p");
   await page.keyboard.type(" c");
   await frame.click("h2");
-  await paste("<b> một \r\n hai");
+  await paste("<b>\vmột \r\n hai");
   await deck.press("ArrowLeft", "Enter");
   expect(await deck.heard()).toEqual([
     ...edited(0, String.raw`Cho \(a &lt; b\) và c`),
@@ -186,6 +186,34 @@ test("texts are edited in place, and come back with their formulas as TeX", asyn
   await page.keyboard.type(" và B");
   await deck.send({ lx: "sua", on: false });
   expect([await deck.heard(), await deck.classes("button")]).toEqual([edited(2, "A và B"), [""]]);
+});
+
+test("an edit gives its inner tags back as they were written, whatever steps and scripts did to them", async () => {
+  const tags = '<span data-buoc="1">5</span> <b style="color:red">cm</b>';
+  const js = 'Object.assign(S.querySelector("b").style, { color: "blue" }); S.querySelector("span").className = "on"';
+  const deck = await openDeck("sua", {}, { html: `<p>Dài ${tags}.</p>`, js });
+  await deck.send({ lx: "go", n: 1 });
+  await deck.send({ lx: "sua", on: true });
+  await deck.heard();
+  for (const key of ["Escape", "Enter"] as const) {
+    await deck.frame.click("p");
+    await deck.press("Backspace", key);
+  }
+  expect((await deck.heard()).slice(2)).toEqual(edited(0, `Dài ${tags}`));
+});
+
+test.each([
+  ["at the end", 'x=<span data-buoc="1"><b>5</b></span>', 0],
+  ["in the middle", 'x = <span id="v" style="color:red">5</span>;', 1],
+  ["alone", '<span data-buoc="1">5</span>', 0],
+])("an answer that is rubbed out and typed anew keeps its tags: %s", async (_, text, behind) => {
+  const deck = await openDeck("sua", {}, { html: `<p>${text}</p>` });
+  await deck.send({ lx: "go", n: 1 });
+  await deck.send({ lx: "sua", on: true });
+  await deck.heard();
+  await deck.frame.click("p");
+  await deck.press(...Array(behind).fill("ArrowLeft"), "Backspace", "6", "7", "Enter");
+  expect(await deck.heard()).toEqual(edited(0, text.replace("5", "67")));
 });
 
 test("a text that was emptied keeps its number, and so do those after it", async () => {

@@ -7,7 +7,7 @@ import { listenForClicks, listenForKeys } from "./controls.ts";
 import { fmt, svg } from "./drawing.ts";
 import { obeyHost } from "./editing.ts";
 import { guarded, NO_SLIDE, report, reportUncaught } from "./errors.ts";
-import { cleanFragment } from "./markup.ts";
+import { cleanFragment, noteAuthoredTags } from "./markup.ts";
 import { measureSlide, quotedFamily } from "./measure.ts";
 import { type DeckMotion, slideMotion } from "./motion.ts";
 import { all, fontsLoaded, inFrame, painted } from "./page.ts";
@@ -65,6 +65,7 @@ export function SlideRuntime(options: RuntimeOptions, entries: { html: string }[
     section.prepend(cleanFragment(entries[index]?.html ?? "", { keepForbidden: mode === "do" }));
     return LiveSlide(section);
   });
+  if (mode === "sua") noteAuthoredTags(element);
   const stage = Stage(element, slides, mode === "chieu" && motion ? slideMotion(motion) : undefined);
 
   /** The id of the slide whose script the page is reading. */

@@ -43,10 +43,29 @@ export function markTexts(section: Element) {
   for (const [number, leaf] of leaves.entries()) leaf.setAttribute("data-lx-t", String(number));
 }
 
-/** The content of an element as it is stored: formulas as their TeX, and without what the page builder added. */
+/** A number in the markup, because the browser copies a tag that an edit splits, and makes all anew for one that is cancelled. */
+const AUTHORED = "data-lx-goc";
+const authoredAttributes: Attr[][] = [];
+const copiesOf = (attributes: Iterable<Attr>) => [...attributes].map((each) => each.cloneNode() as Attr);
+
+/** Remembers the tags inside the texts as they are, before steps and scripts change their classes and styles. */
+export function noteAuthoredTags(root: Element) {
+  for (const tag of all(root, `[data-lx-t] :not(.lx-tex, .lx-tex *)`)) {
+    tag.setAttribute(AUTHORED, String(authoredAttributes.push(copiesOf(tag.attributes)) - 1));
+  }
+}
+
+function restoreAuthoredTag(tag: Element) {
+  const attributes = authoredAttributes[Number(tag.getAttribute(AUTHORED))] ?? [];
+  for (const name of tag.getAttributeNames()) tag.removeAttribute(name);
+  for (const attribute of copiesOf(attributes)) tag.setAttributeNode(attribute);
+}
+
+/** The content of an element as it is stored: formulas as their TeX, and without what the page has added. */
 export function editableHtml(element: Element) {
   const copy = element.cloneNode(true) as Element;
   for (const child of [...copy.children]) if (child.matches(OVERLAYS)) child.remove();
   for (const formula of all(copy, ".lx-tex")) formula.replaceWith(formula.dataset.tex ?? formula.textContent);
+  for (const tag of all(copy, `[${AUTHORED}]`)) restoreAuthoredTag(tag);
   return copy.innerHTML;
 }
