@@ -35,6 +35,12 @@ export function truncateText(text: string, max: number, suffix = "") {
   return text.slice(0, Math.max(0, max - suffix.length)).replace(/[\ud800-\udbff]$/, "") + suffix;
 }
 
+/** Ends before the first kind of `breaks` that leaves at least `least` units; without one, anywhere. */
+export function truncateAtBreak(text: string, max: number, breaks: readonly string[], least = max / 2) {
+  if (text.length <= max) return text;
+  return truncateText(text, breaks.map((each) => text.lastIndexOf(each, max)).find((at) => at >= least) ?? max);
+}
+
 /** In pieces that are as long as `truncateText` lets them be. */
 export function splitText(text: string, max: number) {
   const pieces: string[] = [];

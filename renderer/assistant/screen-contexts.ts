@@ -3,8 +3,8 @@ import type { MonthlyUsage } from "#core/ai/backend.ts";
 import type { ActivityRow, ProjectList, ProjectRow } from "#core/app/project.ts";
 import type { UsageView } from "#core/app/session.ts";
 import type { SettingsView } from "#core/app/settings.ts";
-import type { ContextItem } from "#core/assistant/context.ts";
-import { truncateText } from "#core/base/plain-text.ts";
+import type { ContextFact, ContextItem } from "#core/assistant/context.ts";
+import { truncateAtBreak, truncateText } from "#core/base/plain-text.ts";
 import { LEVELS, type Level } from "#core/base/vocabularies.ts";
 import type { CommandOutput } from "#core/commands.ts";
 import { dateLabel, dateTimeLabel, monthLabel, parseInstant, weekdayDateLabel } from "../texts/dates.ts";
@@ -29,6 +29,19 @@ const DAY_MS = 86_400_000;
 
 /** Within `max` UTF-16 units, with "…" where something is left out. */
 export const clipText = (text: string, max: number) => truncateText(text, max, "…");
+
+/** Of a text that is spread over facts, each but the last holds at least so much. */
+export const SPREAD_FACT_LEAST = 450;
+
+/** A text that may be too long for one fact goes on, between two words, in "<id>.2", "<id>.3" and so on. */
+export function spreadFact(id: string, text: string) {
+  const facts: ContextFact[] = [];
+  for (let rest = text; rest !== ""; rest = rest.slice(facts.at(-1)!.text.length).trimStart()) {
+    const piece = truncateAtBreak(rest, FACT_MAX, ["\n", " "], SPREAD_FACT_LEAST);
+    facts.push({ id: facts.length === 0 ? id : `${id}.${facts.length + 1}`, text: piece });
+  }
+  return facts;
+}
 
 const item = (id: string, label: string, facts: Record<string, string>): ContextItem => ({
   id,

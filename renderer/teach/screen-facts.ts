@@ -9,7 +9,7 @@ import { lessonSubjectName, type TeachSetup } from "#core/teach/setup.ts";
 import { lessonNameOf, quizTotal } from "#core/teach/setup-rules.ts";
 import type { Slide } from "#core/teach/slide.ts";
 import type { DeckView, LessonView } from "#core/teach/view.ts";
-import { clipText, projectLoadingScreenContext } from "../assistant/screen-contexts.ts";
+import { clipText, projectLoadingScreenContext, spreadFact } from "../assistant/screen-contexts.ts";
 import type { ScreenContext } from "../assistant/store.ts";
 import { editBase } from "../document/approval.tsx";
 import { isJobRunning } from "../screens/jobs/job-status.ts";
@@ -18,7 +18,7 @@ import { examScreenTexts } from "../texts/exam-screen-texts.ts";
 import { reviewFailureText, slideKindLabels, teachGateNames, teachGateResultLabel } from "../texts/teach-labels.ts";
 import { isSample, selectedSlideNumber, type TeachView } from "./view.ts";
 
-const MAX = { fact: 500, label: 120 };
+const MAX = { fact: 500, label: 120, activityPart: 1200 };
 
 /** By the second half of their ids; one that does not apply has no text. */
 type Facts = Record<string, string | false | null | undefined>;
@@ -33,7 +33,7 @@ function contextOf({ kind, artifact, project, version }: TeachView, texts: Facts
   if (project.aiOff) return { ...screen, items: [], commands: [] };
   const label = clipText(`${artifact.title} · v${version.seq}${place}`, MAX.label);
   const facts = Object.entries(texts).flatMap(([name, text]) =>
-    text ? [{ id: `${kind}.${name}`, text: clipText(text, MAX.fact) }] : [],
+    text ? spreadFact(`${kind}.${name}`, name === "activity" ? text : clipText(text, MAX.fact)) : [],
   );
   return { ...screen, items: [{ id: `project.${project.id}`, label, facts }], commands: ["open_screen"] };
 }
@@ -76,8 +76,9 @@ function activityFacts(body: LessonBody, k: number): Facts {
     .map((figure, index) => ({ ...figure, n: numbers[index]! }))
     .sort((a, b) => a.n - b.n)
     .map(({ n, chuThich, hinh }) => `[Hình ${n}. ${chuThich}: ${describeFigure(hinh)}]`);
+  const part = (text: string) => clipText(text, MAX.activityPart);
   return {
-    activity: `Hoạt động ${k}: ${ACTIVITY_NAMES[k - 1]} (${phut} phút). a) Mục tiêu: ${mucTieu} b) Nội dung: ${noiDung} c) Sản phẩm: ${sanPham}`,
+    activity: `Hoạt động ${k}: ${ACTIVITY_NAMES[k - 1]} (${phut} phút). a) Mục tiêu: ${part(mucTieu)} b) Nội dung: ${part(noiDung)} c) Sản phẩm: ${part(sanPham)}`,
     figures: figures.length > 0 && `Hình của hoạt động ${k}: ${figures.join(" ")}`,
   };
 }

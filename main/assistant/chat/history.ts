@@ -1,7 +1,7 @@
 /** The earlier turns that go with a question. */
 import { AssistantBlock } from "#core/assistant/blocks.ts";
 import { HISTORY_MAX_TURNS, HISTORY_TURN_MAX, type HistoryTurn } from "#core/assistant/input.ts";
-import { isBlank, truncateText } from "#core/base/plain-text.ts";
+import { isBlank, truncateAtBreak } from "#core/base/plain-text.ts";
 import { citedBlockIds } from "#core/documents/citation-markers.ts";
 import type { MessageRecord } from "#data/assistant/messages.ts";
 
@@ -30,17 +30,11 @@ export function historyTurns(messages: readonly Earlier[]): HistoryTurn[] {
 
 function inTurns(text: string, turns: number): string[] {
   if (text.length <= HISTORY_TURN_MAX) return [text];
-  if (turns === 1) return [beginning(text, HISTORY_TURN_MAX - CUT_MARK.length, ["\n", " "]) + CUT_MARK];
+  if (turns === 1) return [truncateAtBreak(text, HISTORY_TURN_MAX - CUT_MARK.length, ["\n", " "]) + CUT_MARK];
   // Turns of one speaker are read with an empty line between them.
-  const first = beginning(text, HISTORY_TURN_MAX, ["\n\n", "\n", " "]);
+  const first = truncateAtBreak(text, HISTORY_TURN_MAX, ["\n\n", "\n", " "]);
   const rest = text.slice(first.length).replace(/^\n+/, "");
   return rest === "" ? [first] : [first, ...inTurns(rest, turns - 1)];
-}
-
-/** Ends before the best of the `breaks` that wastes less than half of the room. */
-function beginning(text: string, max: number, breaks: readonly string[]) {
-  const end = breaks.map((each) => text.lastIndexOf(each, max)).find((at) => at > max / 2);
-  return truncateText(text, end ?? max);
 }
 
 /** An answer may repeat whatever it was sent. Once a block is locked, the answers that saw it must not carry it to the AI. */

@@ -12,7 +12,12 @@ import type { ExamSetup } from "#core/exam/setup.ts";
 import { OPTION_LETTERS } from "#core/exam/shuffle.ts";
 import { examTypeLabels } from "#core/exam/titles.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { clipText, projectLoadingScreenContext } from "../../assistant/screen-contexts.ts";
+import {
+  clipText,
+  projectLoadingScreenContext,
+  SPREAD_FACT_LEAST,
+  spreadFact,
+} from "../../assistant/screen-contexts.ts";
 import type { ScreenContext } from "../../assistant/store.ts";
 import {
   examFormLabels,
@@ -23,7 +28,9 @@ import {
 } from "../../texts/exam-labels.ts";
 import { examViolationText } from "../../texts/exam-violations.ts";
 
-const MAX = { fact: 500, label: 120, stem: 300, figure: 120, rows: 20, violations: 10 };
+const MAX = { fact: 500, label: 120, figure: 500, rows: 20, violations: 10 };
+/** What the facts hold that an item has left beside those of the largest exam. The longest stem fits. */
+const QUESTION_MAX = 14 * SPREAD_FACT_LEAST;
 
 const examFact = (id: string, text: string): ContextFact => ({ id, text: clipText(text, MAX.fact) });
 
@@ -43,7 +50,7 @@ export function examScreenFacts(exam: ExamView, selected: ExamQuestion | undefin
   const facts = [
     ...setupFacts(model.setup),
     ...stateFacts(exam),
-    ...(selected ? [examQuestionFact(model, selected)] : []),
+    ...(selected ? examQuestionFacts(model, selected) : []),
   ];
   return { ...place, items: [{ id: `project.${project.id}`, label, facts }], commands: ["open_screen"] };
 }
@@ -100,16 +107,14 @@ function stateFacts({ version, model, gates }: ExamView) {
   ];
 }
 
-function examQuestionFact(model: ExamModel, question: ExamQuestion) {
+function examQuestionFacts(model: ExamModel, question: ExamQuestion) {
   const { matrix } = model.setup;
   const index = matrix.findIndex(({ key }) => key === question.row);
   const row = index < 0 ? question.row : `[R${index + 1}] ${matrix[index]!.chuDe}`;
   const kind = question.loai === "tn" ? "trắc nghiệm" : "tự luận";
   const head = `${questionLabel(model, question.id)} (${kind}, ${MUC_DO_NAMES[question.mucDo]}, ${row})`;
-  return examFact(
-    "exam.question",
-    `${head}: ${clipText(question.deBai, MAX.stem)}${figureText(question.hinh)} ${answerText(question)}`,
-  );
+  const asked = `${head}: ${question.deBai}${figureText(question.hinh)} `;
+  return spreadFact("exam.question", asked + answerText(question, QUESTION_MAX - asked.length));
 }
 
 function figureText(figure: Figure | null) {
@@ -118,8 +123,10 @@ function figureText(figure: Figure | null) {
   return ` Hình: ${text}${text.endsWith("…") ? "" : "."}`;
 }
 
-function answerText(question: ExamQuestion) {
-  if (question.loai === "tl") return `Hướng dẫn chấm: ${question.huongDanCham}`;
-  const options = question.phuongAn.map((text, index) => `${OPTION_LETTERS[index]}. ${text}`);
+/** Long options share the room, so that the key always arrives. */
+function answerText(question: ExamQuestion, room: number) {
+  if (question.loai === "tl") return clipText(`Hướng dẫn chấm: ${question.huongDanCham}`, room);
+  const share = Math.floor(room / (question.phuongAn.length + 1));
+  const options = question.phuongAn.map((text, index) => `${OPTION_LETTERS[index]}. ${clipText(text, share)}`);
   return `Phương án: ${options.join("; ")}. Đáp án: ${question.dapAn ? OPTION_LETTERS[question.dapAn - 1] : "?"}.`;
 }
