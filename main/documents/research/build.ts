@@ -13,11 +13,11 @@ import { truncateText } from "#core/base/plain-text.ts";
 import { CITATION_MARKER, stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
+import { fitParagraphs, splitParagraphs } from "./paragraphs.ts";
 
 /** The plan with which a long answer begins; the sections that follow say it all again. */
 const OUTLINE_SECTION = "Dàn ý";
 const SOURCE_GONE = "Tài liệu đã xoá";
-const BLANK_LINE = /\n\s*\n/;
 const EVERY_MARKER = new RegExp(CITATION_MARKER, "g");
 
 type SourceLookup = (blockId: string) => Omit<ResearchSource, "ma"> | null;
@@ -32,10 +32,9 @@ export function buildResearchReport(blocks: AssistantBlock[], lookup: SourceLook
     return sources.push({ ma, ten, trich: truncateText(trich, RESEARCH_LIMITS.quote) });
   }
   const paragraphsOf = (text: string) =>
-    text
-      .split(BLANK_LINE)
+    splitParagraphs(text)
       .map((piece) => piece.replace(EVERY_MARKER, (_, blockId) => `[${numberOf(blockId)}]`))
-      .map((piece) => truncateText(stripCitationMarkers(piece).trim(), RESEARCH_LIMITS.paragraph))
+      .map((piece) => stripCitationMarkers(piece).trim())
       .filter((piece) => piece !== "");
 
   const sections: ResearchSection[] = [];
@@ -50,11 +49,19 @@ export function buildResearchReport(blocks: AssistantBlock[], lookup: SourceLook
   if (!sections[0]) return null;
   return {
     tieuDe: truncateText(sections[0].tieuDe, RESEARCH_TITLE_MAX),
-    muc: sections
-      .slice(0, RESEARCH_LIMITS.sections)
-      .map(({ tieuDe, doan }) => ({ tieuDe, doan: doan.slice(0, RESEARCH_LIMITS.paragraphs) })),
+    muc: withinSectionLimit(sections).map(({ tieuDe, doan }) => ({ tieuDe, doan: fitParagraphs(doan) })),
     nguon: sources.slice(0, RESEARCH_LIMITS.sources),
   };
+}
+
+/** The sections beyond the limit become headings within the last one. */
+function withinSectionLimit(sections: readonly ResearchSection[]) {
+  const beyond = sections.slice(RESEARCH_LIMITS.sections).flatMap(({ tieuDe, doan }) => [`## ${tieuDe}`, ...doan]);
+  return sections
+    .slice(0, RESEARCH_LIMITS.sections)
+    .map((section, at) =>
+      at === RESEARCH_LIMITS.sections - 1 ? { ...section, doan: [...section.doan, ...beyond] } : section,
+    );
 }
 
 /** For one report: each document is read once, however often it is cited. */

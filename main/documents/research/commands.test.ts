@@ -4,6 +4,7 @@ import { basename, dirname } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { ResearchReport } from "#core/assistant/research.ts";
 import { CodedError } from "#core/base/coded-error.ts";
+import { range } from "#core/base/lists.ts";
 import { insertConversation } from "#data/assistant/conversations.ts";
 import { appendMessage } from "#data/assistant/messages.ts";
 import { putFile } from "#data/base/files.ts";
@@ -69,12 +70,35 @@ test("a report has the question as its title, the answer's sections, and each so
   });
 });
 
-test("an answer beyond a report's limits is cut to them, and without a question is named after its first section", async () => {
-  const long = text(`${"a".repeat(7999)}😀\n\n${"Đoạn\n\n".repeat(44)}`);
-  const more = Array.from({ length: 31 }, (_, at) => section(`Mục ${at}`));
-  const { title, report } = await project().report(null, section("Đầu"), long, ...more);
+test("an answer beyond a report's limits is kept whole, and without a question is named after its first section", async () => {
+  const long = `${"chữ ".repeat(2500)}hết\n\n${range(300)
+    .map((at) => `Đoạn ${at} ${"dài ".repeat(10)}.`)
+    .join("\n\n")}`;
+  const more = range(31).flatMap((at) => [section(`Mục ${at}`), text(`Ý ${at}`)]);
+  const { title, report } = await project().report(
+    null,
+    section("Đầu"),
+    text(long.slice(0, 20_000)),
+    text(long.slice(20_000)),
+    ...more,
+  );
   const { doan } = report.muc[0]!;
-  expect([title, report.muc.length, doan.length, doan[0]!.length]).toEqual(["Đầu", 30, 40, 7999]);
+  expect([title, report.muc.length, doan.length]).toEqual(["Đầu", 30, 40]);
+  expect(doan.join(" ").split(/\s+/)).toEqual(long.split(/\s+/));
+  expect(report.muc.at(-1)!.doan).toEqual(["Ý 28", "## Mục 29", "Ý 29", "## Mục 30", "Ý 30"]);
+});
+
+test("a code block stays one paragraph; one that is too long for that is closed, and opened again", async () => {
+  const code = (lines: string) => `\`\`\`py\n${lines}\n\`\`\``;
+  const short = code("def f():\n\n    return 1");
+  const answer = text(`Mã:\n\n${short}\n\n${code(`${"    x = 1\n".repeat(1000)}y`)}\n\nHết.`);
+  expect((await project().report(null, section("Mã"), answer)).report.muc[0]!.doan).toEqual([
+    "Mã:",
+    short,
+    code("    x = 1\n".repeat(795).trimEnd()),
+    code(`${"    x = 1\n".repeat(205)}y`),
+    "Hết.",
+  ]);
 });
 
 test("refusals", async () => {
