@@ -82,7 +82,8 @@ export function* mathSpans(text: string, from: number): Generator<MathSpan & { s
 /** The formula that starts exactly at `at`. */
 export function mathSpanAt(text: string, at: number): MathSpan | null {
   const first = text[at];
-  if ((first !== "$" && first !== "\\") || isEscapedAt(text, at)) return null;
+  const opens = first === "$" || (first === "\\" && /[[(b]/.test(text[at + 1] ?? ""));
+  if (!opens || isEscapedAt(text, at)) return null;
   switch (text.slice(at, at + 2)) {
     case "$$":
       return pairedMath(text, at, findDoubleDollar(text, at + 2), true);
@@ -145,7 +146,10 @@ function isEscapedAt(text: string, at: number) {
 
 /** The first place of `mark`, or -1; any other backslash hides the character after it. */
 function findUnescaped(text: string, from: number, mark: string) {
-  for (let at = from; at < text.length; at += text[at] === "\\" ? 2 : 1) if (text.startsWith(mark, at)) return at;
+  // By its last character, which is rare: a text may hold thousands of delimiters that are never closed.
+  const [last, lead] = [mark.at(-1)!, mark.length - 1];
+  for (let end = text.indexOf(last, from + lead); end >= 0; end = text.indexOf(last, end + 1))
+    if (text.startsWith(mark, end - lead) && !isEscapedAt(text, end - lead)) return end - lead;
   return -1;
 }
 

@@ -69,3 +69,25 @@ test("a growing text reads as the whole would at every length, and keeps the blo
   expect(lex(`${text}.`)[0]).toBe(lex(text)[0]);
   expect(lex("Khác")).toMatchObject([{ text: "Khác" }]);
 });
+
+test("the tag for a line break breaks the line of a cell", () => {
+  const { container, all } = draw("| a |\n|---|\n| Một<br>Hai<BR />`<br>` |");
+  expect([all("td"), container.querySelectorAll("td br").length]).toEqual([["MộtHai<br>"], 2]);
+});
+
+test("a very long paragraph keeps its words and marks, but none that is closed only pages later", () => {
+  const { all } = draw(`*Mở ${"Một **hai ba** $x + y$ a_b_c 😀 ".repeat(300)}đóng*`);
+  expect([all("strong"), all("annotation"), all("em")]).toEqual([
+    Array(300).fill("hai ba"),
+    Array(300).fill("x + y"),
+    [],
+  ]);
+  expect(draw("*a 😀 ".repeat(2000).concat("hết")).all("p")).toEqual(["*a 😀 ".repeat(2000).concat("hết")]);
+});
+
+test.each([
+  ["> ", "blockquote"],
+  ["- ", "ul"],
+])("a model that repeats %j nests only so deep", (mark, element) => {
+  expect(draw(`${mark.repeat(500)}hết`).all(element)).toHaveLength(16);
+});

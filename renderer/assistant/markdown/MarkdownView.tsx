@@ -151,6 +151,8 @@ function inlineView(token: AnswerToken, onCite: OnCite): ReactNode {
       return <code className="lx-md-code">{token.text}</code>;
     case "br":
       return <br />;
+    case "html":
+      return /^<br\s*\/?>$/i.test(token.raw) ? <br /> : token.raw;
     case "link":
       return (
         <span className="lx-md-link" title={token.href}>

@@ -1,6 +1,8 @@
 /** Reads the markdown of an answer into tokens: GitHub's flavour, with formulas and citation markers. */
-import { Marked, type MarkedToken, type TokenizerExtension } from "marked";
+import { Lexer, Marked, type MarkedToken, type Token, type TokenizerExtension } from "marked";
 import { mathSpanAt, nextMathStart, protectTableMath, restoreTableMath } from "#core/artifact/math-spans.ts";
+import { sum } from "#core/base/lists.ts";
+import { truncateAtBreak } from "#core/base/plain-text.ts";
 import { CITATION_MARKER } from "#core/documents/citation-markers.ts";
 
 type MathToken = { type: "math"; raw: string; tex: string; display: boolean };
@@ -56,15 +58,65 @@ const answerLexer = new Marked({
   extensions: [mathBlockExtension, mathInlineExtension, citeExtension],
 });
 
+/** No answer nests its lists, quotations or emphases deeper; a model that loops does, until the page gives up. */
+const DEPTH_MAX = 16;
+/** A mark that is never closed is followed to the end of its paragraph: in a longer one, only through a window. */
+const WHOLE_PARAGRAPH_MAX = 4000;
+const WINDOW = { step: 1000, beyond: 1000 };
+
+const plainToken = (text: string): Token => ({ type: "text", raw: text, text });
+
+/** Its work grows with the length of a text, whatever that repeats. */
+class BoundedLexer extends Lexer {
+  #depth = 0;
+
+  #nested(text: string, tokens: Token[], read: () => void) {
+    this.#depth += 1;
+    if (this.#depth > DEPTH_MAX) tokens.push(plainToken(text));
+    else read();
+    this.#depth -= 1;
+  }
+
+  override blockTokens<Tokens extends Token[]>(text: string, tokens: Token[] = [], clipped?: boolean) {
+    this.#nested(text, tokens, () => super.blockTokens(text, tokens, clipped));
+    return tokens as Tokens;
+  }
+
+  override inlineTokens(text: string, tokens: Token[] = []) {
+    this.#nested(text, tokens, () => {
+      let rest = text;
+      while (rest.length > (rest === text ? WHOLE_PARAGRAPH_MAX : WINDOW.step + WINDOW.beyond)) {
+        const step = firstStep(super.inlineTokens(rest.slice(0, WINDOW.step + WINDOW.beyond)));
+        tokens.push(...step);
+        rest = rest.slice(sum(step.map(({ raw }) => raw.length)));
+      }
+      super.inlineTokens(rest, tokens);
+    });
+    return tokens;
+  }
+}
+
+/** The tokens that begin in a window's first step. Plain text beyond it may open something that the window's end hides. */
+function firstStep(tokens: Token[]) {
+  const step: Token[] = [];
+  let room = WINDOW.step;
+  for (const token of tokens) {
+    if (token.raw.length < room) step.push(token);
+    else return [...step, token.type === "text" ? plainToken(truncateAtBreak(token.raw, room + 1, [" "], 1)) : token];
+    room -= token.raw.length;
+  }
+  return step;
+}
+
 /** What cannot be read is one plain paragraph. */
 export function lexAnswerMarkdown(text: string): AnswerToken[] {
   try {
     const guarded = protectTableMath(text);
-    const tokens = answerLexer.lexer(guarded) as AnswerToken[];
+    const tokens = new BoundedLexer(answerLexer.defaults).lex(guarded) as AnswerToken[];
     if (guarded !== text) restoreBars(tokens);
     return tokens;
   } catch {
-    return [{ type: "paragraph", raw: text, text, tokens: [{ type: "text", raw: text, text }] }];
+    return [{ type: "paragraph", raw: text, text, tokens: [plainToken(text)] }];
   }
 }
 

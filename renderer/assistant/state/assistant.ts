@@ -9,6 +9,7 @@ import { callCommand, subscribeChanged, subscribeStream } from "../../shell/brid
 import { unsentQuestion } from "../../shell/unsaved-work.ts";
 import { Conversations, type Scope } from "./conversations.ts";
 import { isRunningCall, LiveCalls } from "./live-calls.ts";
+import { Paced } from "./pace.ts";
 import { Passages } from "./passages.ts";
 import { currentRouteIn, Sender } from "./sender.ts";
 import { type AssistantState, Cell, errorNotice, type PanelState, type ScreenContext } from "./state.ts";
@@ -67,6 +68,7 @@ export function Assistant(inputs: AssistantInputs) {
   const conversations = Conversations(state, calls);
   const passages = Passages(state);
   const sender = Sender(state, conversations, calls, passages);
+  const showWords = Paced(conversations.refresh);
   let published: ScreenContext | null = null;
   let screenKey = "";
 
@@ -80,7 +82,8 @@ export function Assistant(inputs: AssistantInputs) {
 
   function takeEvent(envelope: AssistantStreamEnvelope) {
     const hasEnded = calls.take(envelope);
-    conversations.refresh();
+    if (envelope.event.type === "delta") showWords();
+    else conversations.refresh();
     const { conversationId, panel, screen } = state.get();
     const isOutOfSight = panel === "collapsed" && screen?.screen !== "home" && !screen?.showsChat;
     if (hasEnded && envelope.conversationId === conversationId && isOutOfSight) state.set({ unread: true });
