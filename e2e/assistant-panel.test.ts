@@ -105,6 +105,18 @@ test("keys that belong to an input method send nothing, answer nothing and close
     .toEqual(["soạn đề", "Lớp 11"]);
 });
 
+test("a long question card scrolls, and leaves the send button in the window", SLOW, async () => {
+  const words = (length: number) => "phương án nào hợp với lớp ".repeat(9).slice(0, length);
+  const asked = `::hoi ${JSON.stringify({ cau: `${words(150)}?`, chon: range(4).map((n) => `${words(75)}${n}`) })}`;
+  app.backend.next("assistant.chat", { result: () => `${asked}\n${asked.replace("?", "!")}` });
+  await app.page.keyboard.type("Soạn đề\n");
+  await app.page.waitForSelector(".lx-as-ask");
+  await app.page.keyboard.sendCharacter(words(200).repeat(3));
+  await soon(() => document.querySelector(".lx-as-box__send")!.getBoundingClientRect().bottom).toBeLessThan(600);
+  await press("Bỏ qua");
+  await says("2/2");
+});
+
 test(
   "the log follows a long answer until the teacher scrolls up; one that ends unseen leaves a dot",
   SLOW,
