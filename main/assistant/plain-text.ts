@@ -1,15 +1,7 @@
 /** An answer in words alone: what conversations are searched by, and what the model is reminded of in later turns. */
-import type { AssistantBlock, QuizItem } from "#core/assistant/blocks.ts";
+import type { AssistantBlock } from "#core/assistant/blocks.ts";
 import { joinProse } from "#core/assistant/merge.ts";
-
-const LETTERS = "ABCD";
-
-const quizText = ({ cauHoi, phuongAn, dapAn, giaiThich }: QuizItem, number: number) =>
-  [
-    `Câu ${number}: ${cauHoi}`,
-    ...phuongAn.map((option, index) => `${LETTERS[index]}. ${option}`),
-    `Đáp án: ${LETTERS[dapAn]}. ${giaiThich}`,
-  ].join("\n");
+import { quizText } from "#core/assistant/quiz-text.ts";
 
 export function blocksToText(blocks: readonly AssistantBlock[]) {
   let questions = 0;

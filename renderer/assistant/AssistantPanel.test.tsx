@@ -11,6 +11,7 @@ import { fakeExam, fakeJob } from "../testing/fake-exam.ts";
 import { appMessages } from "../texts/app-messages.ts";
 import { appTexts } from "../texts/app-texts.ts";
 import { AssistantPanel } from "./AssistantPanel.tsx";
+import { answerPlainText } from "./answer/rules.ts";
 import { type AssistantActions, type ScreenContext, usePublishScreenContext, useRenewAssistant } from "./store.ts";
 
 afterEach(cleanup);
@@ -119,6 +120,32 @@ test.each<[string, Partial<MessageView>, string]>([
 ])("in an answer, %s", async (_, answer, shown) => {
   await openPanel(answer);
   expect(log()).toBe(`Hỏi${shown}`);
+});
+
+test("formulas are typeset in every kind of block, on the question card and on the chips", async () => {
+  const text = String.raw`Đỉnh $\dfrac{-b}{2a}$`;
+  const told: MessageBlock[] = [
+    { kind: "section", title: text },
+    { kind: "unseen", text },
+    { kind: "proposal", text },
+  ];
+  for (const [last, formulas] of [
+    [{ kind: "hoi", cau: text, chon: [text, "Không"] }, 7],
+    [{ kind: "suggest", text }, 4],
+  ] satisfies [MessageBlock, number][]) {
+    await openPanel({ blocks: [...told, last], usage });
+    await vi.waitFor(() => expect(document.querySelectorAll(".katex")).toHaveLength(formulas), { timeout: 10_000 });
+    cleanup();
+  }
+});
+
+test("a copied quiz has its options, its key and its reason", () => {
+  const quiz: MessageBlock = {
+    kind: "quiz",
+    quiz: { cauHoi: "1 + 1?", phuongAn: ["1", "2", "3", "4"], dapAn: 1, giaiThich: "Đếm." },
+  };
+  const whole = "1 + 1?\nA. 1\nB. 2\nC. 3\nD. 4\nĐáp án: B. Đếm.";
+  expect(answerPlainText([quiz, step("a"), { ...quiz }], new Map())).toBe(`Câu 1: ${whole}\n\na\n\nCâu 2: ${whole}`);
 });
 
 test("a card counts as run only when it worked, and asks before it runs again", async () => {

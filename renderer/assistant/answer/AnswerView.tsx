@@ -4,6 +4,7 @@ import { type ReactNode, useState } from "react";
 import { answerFileMarkdown } from "#core/assistant/answer-file.ts";
 import type { MessageBlock, MessageView } from "#core/assistant/conversation.ts";
 import { proseFrom } from "#core/assistant/merge.ts";
+import { textMathView } from "../../document/math.tsx";
 import { Banner } from "../../kit/Banner.tsx";
 import { inPlace } from "../../kit/in-place.tsx";
 import { LoadingSkeleton } from "../../kit/LoadingSkeleton.tsx";
@@ -55,7 +56,7 @@ export function AnswerView({
         if (blocks[index - 1]?.kind === "text") return null;
         return <AnswerTextView text={proseFrom(blocks, index)} onCite={isFinal ? setCited : null} growing={running} />;
       case "section":
-        return <h3 className="lx-as-section">{block.title}</h3>;
+        return <h3 className="lx-as-section">{textMathView({ text: block.title })}</h3>;
       case "step":
         return blocks[index - 1]?.kind !== "step" && <AnswerSteps steps={stepsFrom(blocks, index)} />;
       case "quiz":
@@ -69,7 +70,7 @@ export function AnswerView({
       case "fact":
         return <FactView factId={block.factId} text={facts.get(block.factId)} />;
       case "unseen":
-        return <p className="lx-as-tier2">{block.text}</p>;
+        return <p className="lx-as-tier2">{textMathView({ text: block.text })}</p>;
       case "proposal":
         return <Proposal text={block.text} />;
       case "notice":

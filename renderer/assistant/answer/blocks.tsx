@@ -86,10 +86,10 @@ export function AnswerFigure({ figure, running }: { figure: Figure; running: boo
 /** As it stays in the conversation; it is answered on the card above the composer. */
 export const AskedBack = ({ cau, chon }: { cau: string; chon: string[] }) => (
   <div className="lx-as-ask-text">
-    <p>{cau}</p>
+    <p>{textMathView({ text: cau })}</p>
     <ul>
       {inPlace(chon, (option) => (
-        <li>{option}</li>
+        <li>{textMathView({ text: option })}</li>
       ))}
     </ul>
   </div>
@@ -107,7 +107,7 @@ export const FactView = ({ factId, text }: { factId: string; text: string | unde
         <Icon name="check" size={14} />
         Tại máy
       </b>
-      <p>{text}</p>
+      <p>{textMathView({ text })}</p>
       <small>{factBasis(factId)}</small>
     </div>
   );
@@ -118,6 +118,6 @@ export const Proposal = ({ text }: { text: string }) => (
       <Icon name="edit" size={14} />
       {assistantTexts.proposal}
     </b>
-    <p>{text}</p>
+    <p>{textMathView({ text })}</p>
   </div>
 );

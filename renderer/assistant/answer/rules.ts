@@ -2,6 +2,7 @@
 import type { ContextItem } from "#core/assistant/context.ts";
 import type { MessageBlock, MessageView } from "#core/assistant/conversation.ts";
 import { joinProse } from "#core/assistant/merge.ts";
+import { quizText } from "#core/assistant/quiz-text.ts";
 import { stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { knownErrorCode } from "../../screens/jobs/job-status.ts";
 import { appMessages } from "../../texts/app-messages.ts";
@@ -52,7 +53,7 @@ export function answerFooterLine(message: MessageView, live: LiveCall | null, bl
   return live?.stop === "refusal" ? appMessages.aiRefused : null;
 }
 
-function plainText(block: MessageBlock, facts: Facts) {
+function plainText(block: MessageBlock, facts: Facts, quizzes: readonly MessageBlock[]) {
   switch (block.kind) {
     case "text":
       return stripCitationMarkers(block.text);
@@ -66,7 +67,7 @@ function plainText(block: MessageBlock, facts: Facts) {
     case "card":
       return block.card.label;
     case "quiz":
-      return block.quiz.cauHoi;
+      return quizText(block.quiz, quizzes.indexOf(block) + 1);
     case "hinh":
       return block.hinh.moTa;
     case "section":
@@ -81,8 +82,10 @@ function plainText(block: MessageBlock, facts: Facts) {
 }
 
 /** What the copy button takes. */
-export const answerPlainText = (blocks: readonly MessageBlock[], facts: Facts) =>
-  joinProse(blocks)
-    .map((block) => plainText(block, facts))
+export function answerPlainText(blocks: readonly MessageBlock[], facts: Facts) {
+  const quizzes = blocks.filter(({ kind }) => kind === "quiz");
+  return joinProse(blocks)
+    .map((block) => plainText(block, facts, quizzes))
     .filter(Boolean)
     .join("\n\n");
+}

@@ -5,6 +5,7 @@ import { IconButton } from "../../kit/IconButton.tsx";
 import { Icon } from "../../kit/icons.tsx";
 import { inPlace } from "../../kit/in-place.tsx";
 import { isComposingKey, repeatGuard } from "../../shell/key-guards.ts";
+import { OfferText } from "./OfferText.tsx";
 import type { AskAnswer, AskQuestion } from "./use-ask-card.ts";
 
 const FREE_ANSWER_MAX = 300;
@@ -46,7 +47,9 @@ export function AskCard({
   return (
     <fieldset className="lx-as-ask" aria-labelledby={titleId} onKeyDown={closeOnEscape}>
       <header className="lx-as-ask__head">
-        <p id={titleId}>{cau}</p>
+        <p id={titleId}>
+          <OfferText text={cau} />
+        </p>
         {questions.length > 1 && (
           <span className="lx-as-ask__pager" data-repeats>
             <IconButton
@@ -77,7 +80,7 @@ export function AskCard({
           <span className="lx-as-ask__key" aria-hidden="true">
             {place + 1}
           </span>
-          {option}
+          <OfferText text={option} />
         </button>
       ))}
       <div className="lx-as-ask__row">

@@ -4,6 +4,7 @@ import { classes } from "../../kit/classes.ts";
 import { inPlace } from "../../kit/in-place.tsx";
 import { repeatGuard } from "../../shell/key-guards.ts";
 import { useIsTeacherPresent } from "../../shell/presence.ts";
+import { OfferText } from "./OfferText.tsx";
 import type { Suggestion } from "./suggestions.ts";
 
 /** Slow enough to read and to hit, in pixels a second. */
@@ -42,7 +43,7 @@ function ChipLine({ items, onPick, placement }: Chips) {
     <div className="lx-as-suggest__set" aria-hidden={isCopy || undefined}>
       {inPlace(items, (item) => (
         <button type="button" tabIndex={isCopy ? -1 : undefined} onKeyDown={repeatGuard} onClick={() => onPick(item)}>
-          {item.text}
+          <OfferText text={item.text} />
         </button>
       ))}
     </div>

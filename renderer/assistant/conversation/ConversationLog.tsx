@@ -3,6 +3,7 @@ import "./ConversationLog.css";
 import { memo, useMemo } from "react";
 import type { ContextItem } from "#core/assistant/context.ts";
 import type { MessageView } from "#core/assistant/conversation.ts";
+import { textMathView } from "../../document/math.tsx";
 import { Banner } from "../../kit/Banner.tsx";
 import { Icon } from "../../kit/icons.tsx";
 import type { Surface } from "../answer/AnswerFooter.tsx";
@@ -65,7 +66,10 @@ const Answer = memo(({ sent, ...answer }: Answered & Place) => {
   return <AnswerView {...answer} facts={facts} />;
 });
 
-const Question = ({ text }: { text: string }) => <p className="lx-as-msg lx-as-msg--user">{text}</p>;
+/** A chip or a card may have written TeX into it; the dollars of a pasted spreadsheet formula stay as they are. */
+const Question = ({ text }: { text: string }) => (
+  <p className="lx-as-msg lx-as-msg--user">{/[\\^]/.test(text) ? textMathView({ text }) : text}</p>
+);
 
 function Message({ message: { role, text, errorCode } }: { message: MessageView }) {
   if (role === "user") return <Question text={text} />;

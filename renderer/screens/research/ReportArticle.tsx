@@ -6,6 +6,7 @@ import "./ReportArticle.css";
 import { useRef } from "react";
 import type { ResearchReportBody } from "#core/assistant/research.ts";
 import { MarkdownView } from "../../assistant/markdown/MarkdownView.tsx";
+import { textMathView } from "../../document/math.tsx";
 
 export function ReportArticle({ body: { muc, nguon } }: { body: ResearchReportBody }) {
   const article = useRef<HTMLElement>(null);
@@ -16,14 +17,14 @@ export function ReportArticle({ body: { muc, nguon } }: { body: ResearchReportBo
         <p aria-hidden="true">Mục lục</p>
         {muc.map(({ tieuDe }, at) => (
           <button key={at} type="button" onClick={() => scrollTo(at)}>
-            {tieuDe}
+            {textMathView({ text: tieuDe })}
           </button>
         ))}
       </nav>
       <article ref={article} className="lx-report__sheet">
         {muc.map(({ tieuDe, doan }, at) => (
           <section key={at}>
-            <h2>{tieuDe}</h2>
+            <h2>{textMathView({ text: tieuDe })}</h2>
             {doan.map((text, place) => (
               <MarkdownView key={place} text={text} />
             ))}
@@ -36,7 +37,7 @@ export function ReportArticle({ body: { muc, nguon } }: { body: ResearchReportBo
               {nguon.map(({ ma, ten, trich }) => (
                 <li key={ma}>
                   <strong>{ten}</strong>
-                  {trich && `: "${trich}"`}
+                  {trich && textMathView({ text: `: "${trich}"` })}
                 </li>
               ))}
             </ol>

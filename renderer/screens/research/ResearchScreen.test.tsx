@@ -4,6 +4,7 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import type { ProjectRow } from "#core/app/project.ts";
 import type { ResearchReport } from "#core/assistant/research.ts";
+import { useAssistant } from "../../assistant/store.ts";
 import type { NewTeachPrefill } from "../../teach/NewTeachDialog.tsx";
 import { WithAssistant } from "../../testing/assistant.tsx";
 import { installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
@@ -15,11 +16,13 @@ vi.mock("../home/lazy-dialogs.ts", () => ({
 }));
 afterEach(cleanup);
 
-async function openReport(changes: Partial<ProjectRow>) {
+const SentLabel = () => <data>{useAssistant(({ sentItems }) => sentItems[0]?.label)}</data>;
+
+async function openReport(changes: Partial<ProjectRow>, tieuDe = "Pha sáng") {
   const project = fakeProject(1, changes);
   const { id, createdAt, updatedAt } = fakeProject(2);
   const nguon = ["Lục lạp", ""].map((trich, at) => ({ ma: `${id}:p1:b${at}`, ten: "sgk.pdf", trich }));
-  const body = { tieuDe: "Không hiện", muc: [{ tieuDe: "Pha sáng", doan: ["Ở **tilacoit** [1]."] }], nguon };
+  const body = { tieuDe: "Không hiện", muc: [{ tieuDe, doan: ["Ở **tilacoit** [1]."] }], nguon };
   const report: ResearchReport = {
     id,
     projectId: project.id,
@@ -34,9 +37,15 @@ async function openReport(changes: Partial<ProjectRow>) {
     getResearch: () => report,
     researchToDocument: () => ({ documentId: id }),
   });
-  render(<ResearchScreen route={{ screen: "research", params: { id: project.id, researchId: id } }} />, {
-    wrapper: WithAssistant,
-  });
+  render(
+    <>
+      <ResearchScreen route={{ screen: "research", params: { id: project.id, researchId: id } }} />
+      <SentLabel />
+    </>,
+    {
+      wrapper: WithAssistant,
+    },
+  );
   await screen.findByText("Phiếu học tập");
   return { bridge, project };
 }
@@ -49,6 +58,12 @@ test("a report lists its sources, and hands as much of its title to a new deck a
   ]);
   await userEvent.click(await screen.findByRole("button", { name: "Tạo slide từ báo cáo" }));
   await screen.findByText("a".repeat(120));
+});
+
+test("a long project name is clipped for the assistant, and titles are typeset", async () => {
+  await openReport({ name: "b".repeat(200) }, "Khí $O_2$");
+  await screen.findByText(`${"b".repeat(119)}…`);
+  expect(document.querySelectorAll("nav .katex, h2 .katex")).toHaveLength(2);
 });
 
 test.each<Partial<ProjectRow>>([{ level: "course" }, { status: "archived" }])(

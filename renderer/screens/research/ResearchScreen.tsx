@@ -2,10 +2,11 @@
 import "../../document/editor.css";
 import { useState } from "react";
 import type { ProjectRow } from "#core/app/project.ts";
+import { ITEM_LABEL_MAX } from "#core/assistant/context.ts";
 import { RESEARCH_TITLE_MAX, type ResearchReport } from "#core/assistant/research.ts";
 import { truncateText } from "#core/base/plain-text.ts";
 import { TEN_BAI_MAX } from "#core/teach/setup.ts";
-import { projectLoadingScreenContext } from "../../assistant/screen-contexts.ts";
+import { clipText, projectLoadingScreenContext } from "../../assistant/screen-contexts.ts";
 import { type ScreenContext, usePublishScreenContext } from "../../assistant/store.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
@@ -52,7 +53,7 @@ function researchScreenContext(projectId: string, project?: ProjectRow, report?:
   return {
     ...context,
     project: { id, name, aiOff, archived: status === "archived", level },
-    items: aiOff ? [] : [{ id: `project.${id}`, label: name, facts: [] }],
+    items: aiOff ? [] : [{ id: `project.${id}`, label: clipText(name, ITEM_LABEL_MAX), facts: [] }],
   };
 }
 
