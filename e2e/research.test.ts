@@ -69,6 +69,13 @@ test(
     await says("1 tệp", row("Ngữ cảnh"));
     await expect.poll(documents, SLOW).toMatchObject([{ pagesRead: 1 }]);
 
+    await page.locator(".lx-as-box textarea").click();
+    await page.keyboard.type("Nhận xét văn bản về đề kiểm tra");
+    await press("Bỏ thông báo.pdf khỏi ngữ cảnh");
+    await page.keyboard.press("Enter");
+    await page.waitForSelector(".lx-as-answer__foot");
+    expect(requests().findLast(({ message }) => message.startsWith("Nhận xét"))).not.toHaveProperty("documents");
+
     const question = "Các tổ chuyên môn gửi đề kiểm tra khi nào?";
     await page.locator(".lx-as-box textarea").click();
     await page.keyboard.type("/nghiencuu");

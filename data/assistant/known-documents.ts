@@ -1,4 +1,4 @@
-/** Which of a project's documents are new to the assistant: those that could not be read yet at the last question. */
+/** The documents that could be read at the teacher's last question in a project. The others are new to the assistant. */
 import type { DatabaseSync } from "node:sqlite";
 import { z } from "zod";
 import { readJson } from "../base/json-column.ts";
@@ -11,9 +11,6 @@ const DocumentIds = z.array(z.string());
 export const noteKnownDocuments = (db: DatabaseSync, projectId: string, at: Date) =>
   setProjectSetting(db, projectId, KEY, JSON.stringify(listSearchableDocuments(db, projectId)), at);
 
-/** Newest first. Before the first question only the newest counts: the others are what the project was set up with. */
-export function listAddedDocuments(db: DatabaseSync, projectId: string) {
-  const readable = listSearchableDocuments(db, projectId);
-  const known = readJson(DocumentIds, getProjectSetting(db, projectId, KEY), null);
-  return known ? readable.filter((id) => !known.includes(id)) : readable.slice(0, 1);
-}
+/** Null before the first question. */
+export const readKnownDocuments = (db: DatabaseSync, projectId: string) =>
+  readJson(DocumentIds, getProjectSetting(db, projectId, KEY), null);

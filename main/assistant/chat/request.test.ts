@@ -127,6 +127,18 @@ test("a document is new for one question of the teacher, also in its second atte
   expect((await review({})).sent).toEqual(["praise", "keeping"]);
 });
 
+test.each([
+  ["Tóm tắt toàn văn Luật Giáo dục", 30_000, ["Luat-giao-duc-2019.docx", "mới.docx"]],
+  ["Nhận xét bài này theo Luật Giáo dục", 300, ["mới.docx", "Luat-giao-duc-2019.docx"]],
+  ["Nhận xét bài về giáo dục", 30_000, ["mới.docx"]],
+])("as a project's first question, %j beside a newest document of %i characters", async (text, length, names) => {
+  const { ask, add, requests } = await testAssistant();
+  for (const name of ["Luat-giao-duc-2019.docx", "Luat-giao-duc-dai-hoc.docx"]) add(RULES, name);
+  add(readBlocks(...range(30).map(() => filler(length / 30))), "mới.docx");
+  await ask({ text });
+  expect(requests()[0]!.documents!.map(({ name }) => name)).toEqual(names);
+});
+
 test("the newest file goes back whole while the history has room; a cut is made at a line, and marked", async () => {
   const { ask, backend, requests } = await testAssistant();
   const file = range(100)

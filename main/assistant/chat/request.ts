@@ -7,13 +7,13 @@ import { jsonUtf8Size } from "#core/base/byte-size.ts";
 import { ProjectStatus } from "#core/base/vocabularies.ts";
 import { documentIdOf } from "#core/documents/reading.ts";
 import type { RetrievalResult } from "#core/documents/retrieval.ts";
-import { listAddedDocuments } from "#data/assistant/known-documents.ts";
 import type { MessageRecord } from "#data/assistant/messages.ts";
 import { queryProjects } from "#data/projects/records.ts";
 import { blockTextMap } from "../../documents/citations/sent-blocks.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { projectGuide } from "../facts.ts";
+import { addedDocuments } from "./added-documents.ts";
 import { documentEntries, mergeGuide, trimContextItems, trimDocuments } from "./budget.ts";
 import { historyTurns, withoutLockedAnswers } from "./history.ts";
 
@@ -46,8 +46,9 @@ export function Requests(
   /** With attaching off, nothing of a document goes unless the teacher has pinned passages of it. */
   const attaches = scheduled || core.machineSettings().assistantAutoContext;
   const passages = attaches || pinned ? (question.passages ?? []) : [];
+  const wantsWhole = asksForWholeDocument(text, kieu);
   /** Read once: by the time of a second attempt, this question is the last one. */
-  const added = projectId === null || scheduled ? [] : listAddedDocuments(db(), projectId);
+  const added = projectId !== null && wantsWhole && !scheduled ? addedDocuments(db(), projectId, text) : [];
 
   const mayTellOf = (documentId: string) =>
     !takenOff.some((id) => documentIdOf(id) === documentId) &&
@@ -59,9 +60,7 @@ export function Requests(
 
   function retrieve(): Retrieved {
     if (projectId === null || (!attaches && passages.length === 0)) return NOTHING;
-    const whole = asksForWholeDocument(text, kieu)
-      ? retrieval.wholeForAssistant(projectId, passages, { pinned, added, takenOff })
-      : NOTHING;
+    const whole = wantsWhole ? retrieval.wholeForAssistant(projectId, passages, { pinned, added, takenOff }) : NOTHING;
     if (whole.output.passages.length > 0) return whole;
     return passages.length > 0 ? retrieval.forAssistant(projectId, passages) : NOTHING;
   }
