@@ -126,13 +126,13 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
 
   const { assets, registry } = join(composeExports({ core, examServices: exams.services }));
 
-  join(composeResearch({ core, sourceServices: sources.services }));
+  join(composeResearch({ core, retrieval, sourceServices: sources.services }));
 
   const lessons = join(composeLessons(artifactNeeds));
 
   const { checker, templates } = join(composeSlides({ core, assets }));
 
-  const deckNeeds = { assets, registry, checker, templates, docs: inputs.deckDocs, signOutState };
+  const deckNeeds = { assets, registry, checker, templates, docs: inputs.deckDocs, signOutState, retrieval };
   const decks = join(
     composeDecks({
       ...artifactNeeds,

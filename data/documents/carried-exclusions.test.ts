@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { DocumentBlock } from "#core/documents/reading.ts";
 import { testBlock, testSection } from "../testing/documents.ts";
-import { carryExclusions } from "./carried-exclusions.ts";
+import { carriedBlockIds, carryExclusions } from "./carried-exclusions.ts";
 
 const doc = "0a1b2c3d-0000-0000-0000-00000000000f";
 
@@ -63,4 +63,12 @@ test("the end of a row stays hidden when it is moved to the table on the page be
   const fresh = reading(["row end"], ["next row"]);
   Object.assign(fresh.blocks[1]!, { cells: [], continuesFrom: fresh.blocks[0]!.id });
   expect(carry(["p2:b1"], reading([], ["end next row"]), fresh)).toEqual(["p1:b1", "p2:b1"]);
+});
+
+test.each<[string, string, string[], string[], string]>([
+  ["the second of two alike", "p1:b2", ["a", "a"], ["x", "a", "a"], "p1:b3"],
+  ["a block that is cut in two", "p1:b1", ["a b"], ["x", "a", "b"], "p1:b2"],
+  ["a text that is gone keeps only its page", "p1:b1", ["a"], ["x"], "p1:b0"],
+])("a citation follows its text: %s", (_, cited, old, fresh, expected) => {
+  expect(carriedBlockIds(doc, reading(old), reading(fresh)).cited(`${doc}:${cited}`)).toBe(`${doc}:${expected}`);
 });

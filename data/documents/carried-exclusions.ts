@@ -2,9 +2,15 @@
  * Where the marks "not for AI" of a document go when it is read again. A new reading numbers its blocks and sections
  * afresh and may cut both differently, so each mark follows the text that it hid: whatever was hidden before is hidden
  * afterwards, and where that is in doubt, its pages are. Rather the AI misses something than that it gets what the teacher
- * hid.
+ * hid. What the AI saw and cited follows its text in the same way.
  */
-import type { DocumentBlock, DocumentReading, DocumentSection } from "#core/documents/reading.ts";
+import { isDeepStrictEqual } from "node:util";
+import {
+  type DocumentBlock,
+  type DocumentReading,
+  type DocumentSection,
+  documentIdOf,
+} from "#core/documents/reading.ts";
 import type { Exclusion } from "./exclusions.ts";
 
 type Reading = Pick<DocumentReading, "blocks" | "sections">;
@@ -30,13 +36,8 @@ const blocksUnder: HiddenBlocks = (sectionIds, { blocks, sections }) => {
   );
 };
 
-export function carryExclusions(
-  documentId: string,
-  exclusions: readonly Exclusion[],
-  old: Reading,
-  fresh: Reading,
-  hiddenBy = blocksUnder,
-) {
+/** The ways from the blocks of one reading to those of the next. */
+function blockWays(documentId: string, old: Reading, fresh: Reading) {
   const [before, after] = [pagesOf(old), pagesOf(fresh)];
   const blocks = new Map([...before.values()].flat().map((block) => [block.id, block]));
 
@@ -49,9 +50,43 @@ export function carryExclusions(
 
   function carryBlock(id: string) {
     const block = blocks.get(id);
-    const page = Number(/:p(\d+):/.exec(id)?.[1]);
-    return (block && found(block)) ?? [...tablesLeadingInto(page), ...wholePage(page)];
+    return (block && found(block)) ?? [...tablesLeadingInto(pageOf(id)), ...wholePage(pageOf(id))];
   }
+  return { before, after, blocks, wholePage, found, carryBlock };
+}
+
+const pageOf = (blockId: string) => Number(/:p(\d+):/.exec(blockId)?.[1]);
+
+/** For the other ids that are stored of a document's blocks. Those of any other document stay as they are. */
+export function carriedBlockIds(documentId: string, old: Reading, fresh: Reading) {
+  const { before, after, blocks, found, carryBlock } = blockWays(documentId, old, fresh);
+  const isOwn = (id: string) => documentIdOf(id) === documentId;
+  const readsAsBefore = (page: number) => isDeepStrictEqual(before.get(page), after.get(page));
+  const same = new Set([...before.keys()].filter(readsAsBefore));
+  const stays = (id: string) => !isOwn(id) || (blocks.has(id) && same.has(pageOf(id)));
+  return {
+    /** Every block that may hold what the AI saw in these. */
+    seen: (ids: readonly string[]) => [...new Set(ids.flatMap((id) => (stays(id) ? id : carryBlock(id))))].sort(),
+    /** The block in which the cited text begins. Where that is in doubt, the citation keeps its page and opens no block. */
+    cited(id: string) {
+      if (stays(id)) return id;
+      const [block, page] = [blocks.get(id), pageOf(id)];
+      const alike = (pages: typeof before) => pages.get(page)?.filter(({ text }) => text === block?.text) ?? [];
+      const twin = alike(before).length === alike(after).length && block && alike(after)[alike(before).indexOf(block)];
+      return (twin ? twin.id : block && found(block)?.[0]) ?? `${documentId}:p${page}:b0`;
+    },
+  };
+}
+export type CarriedBlockIds = ReturnType<typeof carriedBlockIds>;
+
+export function carryExclusions(
+  documentId: string,
+  exclusions: readonly Exclusion[],
+  old: Reading,
+  fresh: Reading,
+  hiddenBy = blocksUnder,
+) {
+  const { before, after, blocks, wholePage, found, carryBlock } = blockWays(documentId, old, fresh);
 
   /** The section that begins with the same text, and by its blocks whatever that one does not hide. */
   function carrySection(section: DocumentSection) {

@@ -5,6 +5,18 @@ import { count, sql, text } from "../base/database.ts";
 import { toChunk } from "./chunks.ts";
 import { toBlock, toNode, toSection } from "./reading-rows.ts";
 
+/** What each of the blocks holds, as a text that is good only for comparing. Blocks that do not exist are left out. */
+export const readBlockContents = (db: DatabaseSync, blockIds: readonly string[]) =>
+  new Map(
+    sql(
+      db,
+      `SELECT id, text || coalesce(cells_json, '') AS content FROM document_block
+       WHERE id IN (SELECT value FROM json_each(?))`,
+    )
+      .all(JSON.stringify(blockIds))
+      .map((row) => [text(row.id), text(row.content)]),
+  );
+
 /** Lists stand in reading order; nodes and edges as they were stored. */
 export function documentLookUps(db: DatabaseSync, documentId: string) {
   const rows = (source: string, key: string | number) => sql(db, source).all(documentId, key);
@@ -14,6 +26,7 @@ export function documentLookUps(db: DatabaseSync, documentId: string) {
       .map((row) => text(row.id));
   return {
     block: (id: string) => rows("SELECT * FROM document_block WHERE document_id = ? AND id = ?", id).map(toBlock)[0],
+    blockIds: () => ids("SELECT id FROM document_block WHERE document_id = ? ORDER BY ord"),
     firstBlocks: (limit: number) =>
       rows("SELECT * FROM document_block WHERE document_id = ? ORDER BY ord LIMIT ?", limit).map(toBlock),
     section: (id: string) =>

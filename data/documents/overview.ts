@@ -7,17 +7,19 @@ import { getProjectSetting, setProjectSetting } from "../base/settings.ts";
 
 export const OVERVIEW_MAX = 1200;
 
-const Overview = z.object({ text: Utf16Text(0, OVERVIEW_MAX) });
+/** `blockIds` are the blocks that it was made from; an overview of an earlier release does not name them. */
+const Overview = z.object({ text: Utf16Text(0, OVERVIEW_MAX), blockIds: z.array(z.string()).optional() });
+type Overview = z.infer<typeof Overview>;
 
 const overviewKey = (documentId: string) => `doc.${documentId.replaceAll("-", "")}.overview`;
 
 export const readDocumentOverview = (db: DatabaseSync, projectId: string, documentId: string) =>
-  readJson(Overview, getProjectSetting(db, projectId, overviewKey(documentId)), null)?.text ?? null;
+  readJson(Overview, getProjectSetting(db, projectId, overviewKey(documentId)), null);
 
 export const writeDocumentOverview = (
   db: DatabaseSync,
   projectId: string,
   documentId: string,
-  text: string,
+  overview: Overview,
   at: Date,
-) => setProjectSetting(db, projectId, overviewKey(documentId), JSON.stringify({ text }), at);
+) => setProjectSetting(db, projectId, overviewKey(documentId), JSON.stringify(overview), at);

@@ -5,14 +5,17 @@ import { DocumentReadError } from "#core/documents/vocabulary.ts";
 import { count, sql, transaction } from "../base/database.ts";
 import { accepts, checkFields, parseInput } from "../base/input.ts";
 import { toIsoTimestamp } from "../base/stored-text.ts";
-import { carryExclusions, type HiddenBlocks } from "./carried-exclusions.ts";
+import { carryCitations } from "./carried-citations.ts";
+import { carriedBlockIds, carryExclusions, type HiddenBlocks } from "./carried-exclusions.ts";
 import { readExclusions, replaceExclusions } from "./exclusions.ts";
+import { readDocumentOverview, writeDocumentOverview } from "./overview.ts";
 import { deleteReadingRows, insertReadingRows, readDocumentStructure, readReadingRows } from "./reading-rows.ts";
 import { findDocument } from "./records.ts";
 
 /**
  * Stores a reading in place of the last one. The document's chunks go, since they were cut from that one; what the
- * teacher marked as not for AI stays marked. Returns false when the document was removed meanwhile.
+ * teacher marked as not for AI stays marked, and what answers saw and cited keeps its text. Returns false when the
+ * document was removed meanwhile.
  */
 export function saveDocumentReading(
   db: DatabaseSync,
@@ -29,10 +32,21 @@ export function saveDocumentReading(
     const document = findDocument(db, documentId);
     if (!document) return false;
     checkFields({ "reading.pages": reading.pages.every(({ pageNo }) => pageNo <= document.pageCount) });
-    const exclusions = readExclusions(db, documentId);
-    if (exclusions.length > 0) {
-      const old = readDocumentStructure(db, documentId);
+    const [exclusions, old] = [readExclusions(db, documentId), readDocumentStructure(db, documentId)];
+    if (exclusions.length > 0)
       replaceExclusions(db, documentId, carryExclusions(documentId, exclusions, old, reading, hiddenBy));
+    if (old.blocks.length > 0) {
+      const carried = carriedBlockIds(documentId, old, reading);
+      carryCitations(db, documentId, carried);
+      const overview = readDocumentOverview(db, document.projectId, documentId);
+      if (overview?.blockIds)
+        writeDocumentOverview(
+          db,
+          document.projectId,
+          documentId,
+          { ...overview, blockIds: carried.seen(overview.blockIds) },
+          at,
+        );
     }
     sql(db, "DELETE FROM document_chunk WHERE document_id = ?").run(documentId);
     deleteReadingRows(db, documentId);

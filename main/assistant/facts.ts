@@ -7,8 +7,9 @@ import {
   ITEM_LABEL_MAX,
   ITEM_MAX_FACTS,
 } from "#core/assistant/context.ts";
-import { collapseSpaces, splitText, truncateText } from "#core/base/plain-text.ts";
+import { collapseSpaces, isBlank, splitText, truncateText } from "#core/base/plain-text.ts";
 import { readProjectSpace } from "#data/assistant/project-space.ts";
+import { documentLookUps } from "#data/documents/look-ups.ts";
 import { readDocumentOverview } from "#data/documents/overview.ts";
 import { listDocuments } from "#data/documents/records.ts";
 
@@ -53,18 +54,36 @@ export const projectItem = ({ id, name }: { id: string; name: string }, facts: C
     facts.map((fact) => ({ ...fact, text: clip(fact.text, FACT_TEXT_MAX) })),
   );
 
+/** Those of the blocks that the AI may not have now. */
+export type LockedAmong = (blockIds: string[]) => ReadonlySet<string>;
+
+/** What the AI wrote of the project's documents, each with the blocks it was made from. It is locked with any of them. */
+export function openOverviews(
+  db: DatabaseSync,
+  projectId: string,
+  lockedAmong: LockedAmong,
+  mayTellOf: (documentId: string) => boolean,
+) {
+  const overviews: { text: string; blockIds: string[] }[] = [];
+  for (const { id, name, status } of listDocuments(db, projectId)) {
+    if (overviews.length === GUIDE_MAX_OVERVIEWS) break;
+    const stored =
+      (status === "ok" || status === "ok_flagged") && mayTellOf(id) && readDocumentOverview(db, projectId, id);
+    if (!stored || isBlank(stored.text)) continue;
+    const { text, blockIds = documentLookUps(db, id).blockIds() } = stored;
+    if (lockedAmong(blockIds).size === 0)
+      overviews.push({ text: clip(`${name}: ${collapseSpaces(text)}`, FACT_TEXT_MAX), blockIds });
+  }
+  return overviews;
+}
+
+export const overviewsItemId = (projectId: string) => `tai_lieu.${projectId}`;
+
 /** Goes with every question of the project. Items are dropped from the front, so the teacher's own words stand last. */
-export function projectGuide(db: DatabaseSync, projectId: string, mayTellOf = (_documentId: string) => true) {
+export function projectGuide(db: DatabaseSync, projectId: string, overviews: readonly string[]) {
   const { memory, instructions } = readProjectSpace(db, projectId);
-  const overviews = listDocuments(db, projectId)
-    .filter(({ id, status }) => (status === "ok" || status === "ok_flagged") && mayTellOf(id))
-    .flatMap(({ id, name }) => {
-      const overview = collapseSpaces(readDocumentOverview(db, projectId, id) ?? "");
-      return overview ? clip(`${name}: ${overview}`, FACT_TEXT_MAX) : [];
-    })
-    .slice(0, GUIDE_MAX_OVERVIEWS);
   return [
-    ...itemOf(`tai_lieu.${projectId}`, "Tài liệu nguồn của dự án", numberedFacts("tai_lieu", overviews)),
+    ...itemOf(overviewsItemId(projectId), "Tài liệu nguồn của dự án", numberedFacts("tai_lieu", overviews)),
     ...memoryItem(projectId, memory.text),
     ...instructionsItem(projectId, instructions),
   ];

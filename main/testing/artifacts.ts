@@ -4,6 +4,7 @@ import { vi } from "vitest";
 import type { z } from "zod";
 import type { COMMANDS, CommandName } from "#core/commands.ts";
 import { DEFAULT_SLIDE_CHECK } from "#core/teach/slide.ts";
+import { composeRetrieval } from "../documents/retrieval/compose.ts";
 import { composeExams } from "../exam/compose.ts";
 import { StandardsPack } from "../exam/standards-pack.ts";
 import { composeExports } from "../export/compose.ts";
@@ -50,6 +51,7 @@ export async function testArtifacts(options?: Parameters<typeof testAi>[0] & { s
     checker: markedChecker(),
     docs: DeckDocStore(),
     assistantServices: async () => ({ chat: { liveCallId: () => null } }),
+    retrieval: composeRetrieval(needs),
     signOutState: { running: false },
   };
   const decks = composeDecks({ ...needs, ...exports, ...deckNeeds, lessonServices: lessons.services });

@@ -23,8 +23,8 @@ const MAX_KEYWORDS = 6;
 type Block = Pick<DocumentBlock, "id" | "sectionId" | "text">;
 type Section = Pick<DocumentSection, "id" | "parentId" | "level" | "numbering" | "title">;
 
-/** A top section with its text; `sectionId` is null for what stands outside all of them. */
-type Group = { sectionId: string | null; evidence: string[]; item: ContextItem };
+/** A top section with its text; `sectionId` is null for what stands outside all of them. `sent` are the blocks in `item`. */
+type Group = { sectionId: string | null; evidence: string[]; sent: string[]; item: ContextItem };
 
 /** `blocks` are those that may reach the AI, in reading order. */
 export function sectionGroups(blocks: readonly Block[], sections: readonly Section[]): Group[] {
@@ -55,12 +55,23 @@ export function sectionGroups(blocks: readonly Block[], sections: readonly Secti
     const pieces = splitText(text, FACT_TEXT_MAX).map((piece) => collapseSpaces(piece) || "…");
     return {
       sectionId,
+      sent: beginningWithin(own, GROUP_TEXT_MAX).map(({ id }) => id),
       evidence: members
         .get(sectionId)!
         .slice(0, EVIDENCE_BLOCKS)
         .map(({ id }) => id),
       item: { id: `muc.${index + 1}`, label: labelOf(sectionId), facts: numberedFacts("noi_dung", pieces) },
     };
+  });
+}
+
+/** The blocks that begin within so many characters when each has a line. */
+function beginningWithin(blocks: readonly Block[], max: number) {
+  let start = 0;
+  return blocks.filter(({ text }) => {
+    const begins = start < max;
+    start += text.trim().length + 1;
+    return begins;
   });
 }
 
@@ -106,5 +117,6 @@ export function readAnalysis(text: string, batch: readonly Group[]) {
     const summary = tomTat.trim() + (keywords.length > 0 ? `\nTừ khoá: ${keywords.join(", ")}` : "");
     return { sectionId: group.sectionId, summary: truncateText(summary, SUMMARY_MAX), evidence: group.evidence };
   });
-  return { overview: truncateText(answer.tongQuan?.trim() ?? "", OVERVIEW_MAX), summaries };
+  const overview = truncateText(answer.tongQuan?.trim() ?? "", OVERVIEW_MAX);
+  return { overview: overview ? { text: overview, blockIds: batch.flatMap(({ sent }) => sent) } : null, summaries };
 }

@@ -5,7 +5,6 @@ import { findDocument } from "#data/documents/records.ts";
 import { readBlocks } from "#worker/testing/pages.ts";
 import { CHAT, testAssistant, writes } from "../../testing/assistant.ts";
 import { heading } from "../../testing/retrieval.ts";
-import { projectGuide } from "../facts.ts";
 
 /** 25 chapters: two batches. */
 const BOOK = readBlocks(
@@ -28,7 +27,7 @@ async function analysing() {
 }
 
 test("the summaries of all batches are stored, with the overview of the first", async () => {
-  const { analyse, backend, requests, db, projectId } = await analysing();
+  const { analyse, backend, requests, ask } = await analysing();
   const muc = [
     { ma: " muc.1", tomTat: " Một ", tuKhoa: [" ", ..."abcdefg"] },
     { ma: "muc.2", tomTat: " " },
@@ -38,7 +37,8 @@ test("the summaries of all batches are stored, with the overview of the first", 
   backend.next(CHAT, answer("Sách hay."), answer("Khác."));
   expect(await analyse()).toEqual({ status: "ok", summaries: ["Một\nTừ khoá: a, b, c, d, e, f", "Hai"] });
   expect(requests().map(({ context }) => context.length)).toEqual([20, 5]);
-  expect(projectGuide(db, projectId)).toMatchObject([{ facts: [{ text: "Sách.pdf: Sách hay." }] }]);
+  await ask();
+  expect(requests().at(-1)!.context).toMatchObject([{ facts: [{ text: "Sách.pdf: Sách hay." }] }]);
 });
 
 test.each([

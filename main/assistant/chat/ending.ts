@@ -31,11 +31,10 @@ export interface EndingNeeds {
 const LOGGED_COUNT_MAX = 99;
 
 export function Ending({ core, server, connectivity, onAnswered, onStopped }: EndingNeeds) {
-  /** The teacher may have locked a block while the answer was written. When that cannot be told, none is citable. */
-  function stillCitable(answer: LiveAnswer, { sent, lockedAmong }: ChatRequest) {
+  /** When it cannot be told what was locked meanwhile, no block is citable. */
+  function stillCitable(answer: LiveAnswer, { citable }: ChatRequest) {
     try {
-      const locked = lockedAmong([...sent.keys()]);
-      return new Map([...sent].filter(([id]) => !locked.has(id)));
+      return citable();
     } catch (error) {
       answer.record("locked", { error });
       return new Map<string, string>();

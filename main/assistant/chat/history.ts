@@ -4,6 +4,7 @@ import { HISTORY_MAX_TURNS, HISTORY_TURN_MAX, type HistoryTurn } from "#core/ass
 import { isBlank, truncateAtBreak } from "#core/base/plain-text.ts";
 import { citedBlockIds } from "#core/documents/citation-markers.ts";
 import type { MessageRecord } from "#data/assistant/messages.ts";
+import type { LockedAmong } from "../facts.ts";
 
 type Earlier = Pick<MessageRecord, "role" | "text" | "sentBlocks" | "blocks">;
 
@@ -11,8 +12,8 @@ type Earlier = Pick<MessageRecord, "role" | "text" | "sentBlocks" | "blocks">;
 const CUT_MARK = "\n[App đã cắt phần sau của tin này vì quá dài.]";
 
 export const spokenTurns = (messages: readonly Earlier[]) =>
-  messages.flatMap(({ role, text, blocks }) =>
-    (role === "user" || role === "assistant") && !isBlank(text) ? { role, text, blocks } : [],
+  messages.flatMap(({ role, text, blocks, sentBlocks }) =>
+    (role === "user" || role === "assistant") && !isBlank(text) ? { role, text, blocks, sentBlocks } : [],
   );
 
 /** The last turns. The newest file takes several where there is room, since it is changed by writing all of it again. */
@@ -37,14 +38,17 @@ function inTurns(text: string, turns: number): string[] {
   return rest === "" ? [first] : [first, ...inTurns(rest, turns - 1)];
 }
 
+const seenBy = ({ role, text, sentBlocks }: Earlier) =>
+  role === "assistant" ? [...(sentBlocks ?? []), ...citedBlockIds(text)] : [];
+
+/** An answer has also seen what the last turns before it had seen, since they went with its question. */
+export const seenInHistory = (messages: readonly Earlier[], turns = HISTORY_MAX_TURNS) => [
+  ...new Set(spokenTurns(messages).slice(-turns).flatMap(seenBy)),
+];
+
 /** An answer may repeat whatever it was sent. Once a block is locked, the answers that saw it must not carry it to the AI. */
-export function withoutLockedAnswers<Message extends Earlier>(
-  messages: readonly Message[],
-  lockedAmong: (blockIds: string[]) => ReadonlySet<string>,
-) {
-  const reliedOn = messages.map(({ role, text, sentBlocks }) =>
-    role === "assistant" ? [...(sentBlocks ?? []), ...citedBlockIds(text)] : [],
-  );
+export function withoutLockedAnswers<Message extends Earlier>(messages: readonly Message[], lockedAmong: LockedAmong) {
+  const reliedOn = messages.map(seenBy);
   const locked = lockedAmong([...new Set(reliedOn.flat())]);
   return messages.filter((_, index) => !reliedOn[index]!.some((id) => locked.has(id)));
 }

@@ -3,7 +3,8 @@ import type { ChatDocument } from "#core/assistant/context.ts";
 import { range } from "#core/base/lists.ts";
 import { citedBlockIds } from "#core/documents/citation-markers.ts";
 import { writeDocumentOverview } from "#data/documents/overview.ts";
-import { readBlocks } from "#worker/testing/pages.ts";
+import { saveDocumentReading } from "#data/documents/readings.ts";
+import { DOCUMENT_ID, readBlocks } from "#worker/testing/pages.ts";
 import { CHAT, testAssistant, writes } from "../../testing/assistant.ts";
 import { filler, heading } from "../../testing/retrieval.ts";
 import { textToFacts } from "../facts.ts";
@@ -51,6 +52,58 @@ test("a block that is locked while the answer is written leaves it, and the answ
   expect(requests()[1]?.history).toEqual([{ role: "user", text: question.text }]);
 });
 
+test("an answer that only heard of a block from the answer before it leaves with that one", async () => {
+  const { ask, backend, question, praise, rules, requests, call, projectId } = await askingAboutRules();
+  backend.next(CHAT, writes("Có giấy khen."), writes("Giấy khen."), writes("Không rõ."));
+  const { conversationId } = await ask(question);
+  await ask({ conversationId, text: "Nói ngắn hơn" });
+  rules.hide(praise);
+  await ask({ conversationId });
+  await ask({ conversationId });
+  await call("refreshProjectMemory", { id: projectId });
+  await expect.poll(requests).toHaveLength(5);
+  expect(JSON.stringify(requests().slice(2))).not.toMatch(/giấy khen/i);
+  expect(requests()[3]?.history).toContainEqual({ role: "assistant", text: "Không rõ." });
+});
+
+test("an overview goes along until text that it was made from is marked, and so do the answers that had it", async () => {
+  const app = await testAssistant({ sleep: async () => rules.hide(rules.blockId("Giấy khen")) });
+  const rules = app.add(readBlocks(heading("Khen thưởng"), "Giấy khen của An.", filler(3000), "Phần cuối."));
+  app.backend.next(CHAT, writes('{"tongQuan": "Về An."}'), writes("Là về An."), { refuse: "RATE_LIMITED" });
+  app.analysis.sweep();
+  await app.analysis.idle();
+  rules.hide(rules.blockId("Phần cuối"));
+  const { conversationId } = await app.ask();
+  await app.ask({ conversationId });
+  await app.ask({ conversationId });
+  const mentions = app.requests().map((request) => JSON.stringify(request).match(/về An/gi)?.length ?? 0);
+  expect(mentions.slice(1)).toEqual([1, 2, 0, 0]);
+});
+
+test("when a new reading renumbers a page, what answers cited and saw keeps its text", async () => {
+  const app = await askingAboutRules();
+  const { ask, backend, question, praise, keeping, rules, requests, db, core, call } = app;
+  const texts = ["Dấu của trường.", "Khen thưởng", "Giấy khen được ghi vào học bạ của học sinh.", "Lưu trữ"];
+  const fresh = readBlocks(...texts, "Học bạ được nhà trường lưu giữ lâu dài.");
+  const reread = () =>
+    saveDocumentReading(
+      db,
+      rules.id,
+      JSON.parse(JSON.stringify(fresh).replaceAll(DOCUMENT_ID, rules.id)),
+      core.clock(),
+    );
+  backend.next(CHAT, writes(`Giấy khen [b:${praise}], lâu dài.`), { ...writes(`Có [b:${keeping}]`), until: reread });
+  const { conversationId } = await ask(question);
+  expect((await ask(question)).text).toBe("Có");
+
+  const [, answer] = (await call("getConversation", { id: conversationId })).messages;
+  const text = `Giấy khen [b:${rules.id}:p1:b3], lâu dài.`;
+  expect(answer).toMatchObject({ text, blocks: [{ text }] });
+  rules.hide(`${rules.id}:p1:b5`);
+  await ask({ conversationId });
+  expect(requests()[2]?.history).toEqual([{ role: "user", text: question.text }]);
+});
+
 test("what is locked during a wait is not in the second request", async () => {
   const app = await askingAboutRules({ sleep: async () => app.rules.hide(app.praise) });
   app.backend.next(CHAT, { refuse: "RATE_LIMITED" });
@@ -73,7 +126,8 @@ async function withNewEssay() {
   const app = await askingAboutRules();
   await app.ask();
   const essay = app.add(readBlocks("Em tả con mèo nhà em."));
-  for (const { id } of [app.rules, essay]) writeDocumentOverview(app.db, app.projectId, id, `Ý ${id}`, app.clock.now);
+  for (const { id } of [app.rules, essay])
+    writeDocumentOverview(app.db, app.projectId, id, { text: `Ý ${id}` }, app.clock.now);
   app.db.exec("UPDATE document SET status = 'ok'");
   const ids = { rules: app.rules.id, essay: essay.id, praise: app.question.passages[0]!.id };
   async function review(message: Parameters<typeof app.ask>[0]) {

@@ -1,5 +1,5 @@
 /** Gathers what an answer may rest on (facts, passages, earlier turns) into the request for it. */
-import type { ChatDocument, ContextItem, PassageRef } from "#core/assistant/context.ts";
+import type { ChatDocument, ContextFact, ContextItem, PassageRef } from "#core/assistant/context.ts";
 import { contextBudgetBytes } from "#core/assistant/context-budget.ts";
 import type { ChatInput } from "#core/assistant/input.ts";
 import { asksForWholeDocument, type WholeTextMarks } from "#core/assistant/whole-documents.ts";
@@ -7,15 +7,16 @@ import { jsonUtf8Size } from "#core/base/byte-size.ts";
 import { ProjectStatus } from "#core/base/vocabularies.ts";
 import { documentIdOf } from "#core/documents/reading.ts";
 import type { RetrievalResult } from "#core/documents/retrieval.ts";
-import type { MessageRecord } from "#data/assistant/messages.ts";
+import { findMessage, type MessageRecord } from "#data/assistant/messages.ts";
+import { readBlockContents } from "#data/documents/look-ups.ts";
 import { queryProjects } from "#data/projects/records.ts";
 import { blockTextMap } from "../../documents/citations/sent-blocks.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import type { AppCore } from "../../host/app-core.ts";
-import { projectGuide } from "../facts.ts";
+import { itemOf, openOverviews, overviewsItemId, projectGuide } from "../facts.ts";
 import { addedDocuments } from "./added-documents.ts";
 import { documentEntries, mergeGuide, trimContextItems, trimDocuments } from "./budget.ts";
-import { historyTurns, withoutLockedAnswers } from "./history.ts";
+import { historyTurns, seenInHistory, withoutLockedAnswers } from "./history.ts";
 
 export interface Question extends Pick<ChatInput, "screen" | "context" | "commands" | "kieu"> {
   /** Null on the home screen. */
@@ -70,17 +71,35 @@ export function Requests(
     return items.filter((item) => !off.some(({ id }) => item.id === `project.${id}`));
   }
 
+  const overviewsNow = () => (projectId === null ? [] : openOverviews(db(), projectId, lockedAmong, mayTellOf));
+  const isOverviews = ({ id }: ContextItem) => projectId !== null && id === overviewsItemId(projectId);
+
+  /** While the answer is written, a block may be locked, or a new reading may give its id to another text. */
+  function citableLater(sent: ReadonlyMap<string, string>) {
+    const blockIds = [...sent.keys()];
+    const then = readBlockContents(db(), blockIds);
+    return () => {
+      const [locked, now] = [lockedAmong(blockIds), readBlockContents(db(), blockIds)];
+      return new Map([...sent].filter(([id]) => !locked.has(id) && now.get(id) === then.get(id)));
+    };
+  }
+
   /** `itemsBeside` chooses the context items, knowing the documents that they have to share the budget with. */
-  function assemble(itemsBeside: (entries: ChatDocument[]) => { items: ContextItem[]; trimmedTo: number | null }) {
+  function assemble(
+    before: readonly MessageRecord[],
+    overviews: ReturnType<typeof overviewsNow>,
+    itemsBeside: (entries: ChatDocument[]) => { items: ContextItem[]; trimmedTo: number | null },
+  ) {
     const { output, whole, stale = 0 } = retrieve();
     const entries = documentEntries(output, whole);
     const { items, trimmedTo } = itemsBeside(entries);
     const { documents, dropped } = trimDocuments(items, entries);
+    const history = withoutLockedAnswers(before, lockedAmong);
     const input: ChatInput = {
       message: text,
       screen,
       context: items,
-      history: historyTurns(withoutLockedAnswers(earlier, lockedAmong)),
+      history: historyTurns(history),
       commands,
       ...(documents.length > 0 && { documents }),
       ...(kieu && { kieu }),
@@ -89,20 +108,45 @@ export function Requests(
       hoi: true,
     };
     const passagesDropped = dropped + stale + output.droppedCandidates;
-    return { input, ...blocksSent(output, documents), lockedAmong, contextTrimmedTo: trimmedTo, passagesDropped };
+    const { sent, carried } = blocksSent(output, documents);
+    const told = items.find(isOverviews)?.facts.map((fact) => fact.text);
+    const summarised = overviews.flatMap((each) => (told?.includes(each.text) ? each.blockIds : []));
+    return {
+      input,
+      carried: new Set([...carried, ...summarised, ...seenInHistory(history)]),
+      citable: citableLater(sent),
+      contextTrimmedTo: trimmedTo,
+      passagesDropped,
+    };
   }
 
   return {
     first() {
-      const guide = projectId === null ? [] : projectGuide(db(), projectId, mayTellOf);
+      const overviews = overviewsNow();
+      const guide =
+        projectId === null
+          ? []
+          : projectGuide(
+              db(),
+              projectId,
+              overviews.map((each) => each.text),
+            );
       const items = withoutAiOffProjects(mergeGuide(question.context, guide));
-      return assemble((entries) =>
+      return assemble(earlier, overviews, (entries) =>
         trimContextItems(items, entries.length > 0 ? jsonUtf8Size(entries) : 0, contextBudgetBytes(entries)),
       );
     },
     /** After a wait, in which the teacher may have locked what the first request carried. */
-    again: (previous: ChatInput) =>
-      assemble(() => ({ items: withoutAiOffProjects(previous.context), trimmedTo: null })),
+    again(previous: ChatInput) {
+      const overviews = overviewsNow();
+      const isOpen = (fact: ContextFact) => overviews.some((each) => each.text === fact.text);
+      const items = withoutAiOffProjects(previous.context).flatMap((item) =>
+        isOverviews(item) ? itemOf(item.id, item.label, item.facts.filter(isOpen)) : item,
+      );
+      // A new reading may have given other ids to what the earlier answers saw.
+      const before = earlier.flatMap(({ id }) => findMessage(db(), id) ?? []);
+      return assemble(before, overviews, () => ({ items, trimmedTo: null }));
+    },
   };
 }
 export type Requests = ReturnType<typeof Requests>;

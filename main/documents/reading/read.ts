@@ -124,6 +124,8 @@ export function DocumentReads({ core, reader, onRead }: ReadTools) {
       stored = onFailure(code);
     }
     if (!stored) return;
+    // The citations of an open conversation may have got other ids.
+    if (document.status !== "reading") core.emit("conversation");
     try {
       await onRead(document.id);
     } finally {

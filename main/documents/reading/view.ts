@@ -68,7 +68,10 @@ export function viewDocument(db: DatabaseSync, documentId: string): DocumentView
     aiOff: findProjectOrThrow(db, projectId).aiOff,
     pages: reading.pages,
     sections: reading.sections.map(({ order, firstBlock, lastBlock, summaryEvidence, ...section }) => section),
-    overview: status === "ok" || status === "ok_flagged" ? readDocumentOverview(db, projectId, documentId) : null,
+    overview:
+      status === "ok" || status === "ok_flagged"
+        ? (readDocumentOverview(db, projectId, documentId)?.text ?? null)
+        : null,
     blocks: reading.blocks.map(({ order, latex, uncertain, ...block }) => ({
       ...block,
       sectionPath: pathOf(block.id, labels.get(block.id)),

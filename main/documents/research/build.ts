@@ -13,11 +13,16 @@ import { truncateText } from "#core/base/plain-text.ts";
 import { CITATION_MARKER, stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
+import { QUOTATION } from "../citations/check.ts";
+import { quoteMatches } from "../citations/quote-match.ts";
 import { fitParagraphs, splitParagraphs } from "./paragraphs.ts";
 
 /** The plan with which a long answer begins; the sections that follow say it all again. */
 const OUTLINE_SECTION = "Dàn ý";
 const SOURCE_GONE = "Tài liệu đã xoá";
+const LEFT_OUT = "[…]";
+/** Lines that Markdown sets off as a quotation. */
+const BLOCK_QUOTATION = /^[ \t]*>.*(?:\n[ \t]*>.*)*/gm;
 const EVERY_MARKER = new RegExp(CITATION_MARKER, "g");
 
 type SourceLookup = (blockId: string) => Omit<ResearchSource, "ma"> | null;
@@ -62,6 +67,32 @@ function withinSectionLimit(sections: readonly ResearchSection[]) {
     .map((section, at) =>
       at === RESEARCH_LIMITS.sections - 1 ? { ...section, doan: [...section.doan, ...beyond] } : section,
     );
+}
+
+/** The report without what it quotes of these blocks: in its list of sources, and in its text. */
+export function withoutExcerptsOf(locked: ReadonlySet<string>, report: ResearchReportBody): ResearchReportBody {
+  const sources = report.nguon.map((source, at) => ({
+    ...source,
+    number: `[${at + 1}]`,
+    isLocked: locked.has(source.ma),
+  }));
+  function censored(text: string) {
+    // A table's excerpt is empty and a long block's is cut, so a quotation that no source holds may still be theirs.
+    const citesLocked = sources.some(({ number, isLocked }) => isLocked && text.includes(number));
+    function isLocked(words: string) {
+      const holders = sources.filter(({ trich }) => quoteMatches(words.replace(/\s*\[\d+\]/g, ""), trich));
+      return holders.length > 0 ? holders.every((each) => each.isLocked) : citesLocked;
+    }
+    return text
+      .replace(QUOTATION, (quotation) => (isLocked(quotation.slice(1, -1)) ? LEFT_OUT : quotation))
+      .replace(BLOCK_QUOTATION, (lines) => (isLocked(lines.replace(/^[ \t]*>/gm, "")) ? LEFT_OUT : lines));
+  }
+  if (locked.size === 0) return report;
+  return {
+    ...report,
+    muc: report.muc.map(({ tieuDe, doan }) => ({ tieuDe: censored(tieuDe), doan: doan.map(censored) })),
+    nguon: report.nguon.map((source) => (locked.has(source.ma) ? { ...source, trich: "" } : source)),
+  };
 }
 
 /** For one report: each document is read once, however often it is cited. */

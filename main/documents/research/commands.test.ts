@@ -15,6 +15,7 @@ import { testBlock, testReading } from "#data/testing/documents.ts";
 import { auditActor } from "../../host/app-core.ts";
 import { testCore } from "../../testing/core.ts";
 import { packageParts } from "../../testing/office-package.ts";
+import { RetrievalService } from "../retrieval/service.ts";
 import { type ResearchNeeds, researchCommands } from "./commands.ts";
 import { researchFileName } from "./word-file.ts";
 
@@ -28,9 +29,15 @@ function project() {
   const documentId = randomUUID();
   const { sha256 } = putFile(db, Uint8Array.of(1), "pdf", at);
   insertDocument(db, { id: documentId, projectId, sha256, name: "sgk.pdf", bytes: 1, kind: "pdf", pageCount: 1 }, at);
-  saveDocumentReading(db, documentId, testReading({ blocks: [testBlock(documentId, 1, 1, { text: "Lục lạp" })] }), at);
+  function read(...texts: string[]) {
+    const blocks = texts.map((text, place) => testBlock(documentId, 1, place + 1, { text }));
+    saveDocumentReading(db, documentId, testReading({ blocks }), at);
+    return blocks.map(({ id }) => id);
+  }
+  read("Lục lạp");
+  const retrieval = RetrievalService({ core });
   const importFile = vi.fn<ResearchNeeds["documents"]["importFile"]>();
-  const commands = researchCommands({ core, documents: { importFile } });
+  const commands = researchCommands({ core, documents: { importFile }, retrieval });
 
   function save(question: string | null, ...blocks: unknown[]) {
     const conversationId = insertConversation(db, { projectId }, at).id;
@@ -43,8 +50,9 @@ function project() {
     const saved = (await save(...answer)) as { data: { researchId: string } };
     return ((await commands.getResearch({ id: saved.data.researchId })) as { data: ResearchReport }).data;
   }
+  const hide = (blockId: string) => retrieval.setNotForAi(documentId, blockId, true);
   const archive = () => updateProjectArchived(db, projectId, true, actor);
-  return { commands, projectId, cited: `${documentId}:p1:b1`, importFile, save, report, archive };
+  return { commands, projectId, cited: `${documentId}:p1:b1`, importFile, save, report, archive, read, hide };
 }
 
 test("a report has the question as its title, the answer's sections, and each source once", async () => {
@@ -135,6 +143,25 @@ test("a report is imported as a Word file under its newest name, and the file go
   const path = importFile.mock.calls[0]![1];
   expect([basename(path), existsSync(dirname(path))]).toEqual([".. Bài 4  Quang hợp.docx", false]);
   expect(body).toMatch(/Quang hợp.*Pha sáng.*Ở tilacoit \[1\]\..*Nguồn.*\[1\] sgk\.pdf: .{1,6}Lục lạp/s);
+});
+
+test("the new document quotes no block that was marked since, though a new reading gave it another id", async () => {
+  const { commands, report, importFile, read, hide } = project();
+  const [open, secret] = read("Lục lạp có màu xanh", "Đáp án là diệp lục");
+  const { id } = await report(
+    "Hỏi",
+    section("Mục"),
+    text(`“có màu xanh” [b:${open}], “là diệp lục” [b:${secret}].\n\n> Đáp án là diệp lục`),
+  );
+  hide(read("Dấu", "Lục lạp có màu xanh", "Đáp án là diệp lục")[2]!);
+  let body = "";
+  importFile.mockImplementation(async (_, path) => {
+    body = packageParts(readFileSync(path))["word/document.xml"]!;
+    return { outcome: "imported", documentId: randomUUID() };
+  });
+  await commands.researchToDocument({ id });
+  expect(body).toMatch(/“có màu xanh” \[1\], \[…\] \[2\].*Lục lạp có màu xanh.*\[2\] sgk\.pdf/s);
+  expect(body).not.toContain("diệp lục");
 });
 
 test.each([

@@ -17,14 +17,19 @@ import type { AppCore } from "../../host/app-core.ts";
 import { wrapCommands } from "../../host/command-host.ts";
 import { findActiveProject } from "../reading/import.ts";
 import type { DocumentsService } from "../reading/service.ts";
-import { buildResearchReport, citationSourceLookup } from "./build.ts";
+import type { RetrievalService } from "../retrieval/service.ts";
+import { buildResearchReport, citationSourceLookup, withoutExcerptsOf } from "./build.ts";
 import { withWordFile } from "./word-file.ts";
 
-export type ResearchNeeds = { core: AppCore; documents: Pick<DocumentsService, "importFile"> };
+export type ResearchNeeds = {
+  core: AppCore;
+  documents: Pick<DocumentsService, "importFile">;
+  retrieval: Pick<RetrievalService, "lockedBlocks">;
+};
 
 const researchReportView = ({ sourceMessageId: _, ...report }: ResearchReportRecord) => report;
 
-export function researchCommands({ core, documents }: ResearchNeeds) {
+export function researchCommands({ core, documents, retrieval }: ResearchNeeds) {
   const db = () => core.store.db();
 
   function storedReport(id: string) {
@@ -86,8 +91,14 @@ export function researchCommands({ core, documents }: ResearchNeeds) {
       return { deleted };
     },
     async researchToDocument({ id }) {
-      const report = storedReport(id);
-      const { documentId } = await withWordFile(report, (path) => documents.importFile(report.projectId, path));
+      const { projectId, title, report } = storedReport(id);
+      // The new document has no marks, and goes to the AI for its summary at once.
+      const locked = retrieval.lockedBlocks(
+        projectId,
+        report.nguon.map(({ ma }) => ma),
+      );
+      const open = { title, report: withoutExcerptsOf(locked, report) };
+      const { documentId } = await withWordFile(open, (path) => documents.importFile(projectId, path));
       return { documentId };
     },
   });

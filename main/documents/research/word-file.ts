@@ -22,7 +22,10 @@ const researchReportDocument = (body: ResearchReportBody) =>
   writeLessonDocx({ document: researchPrintDocument(body), watermark: NO_WATERMARK, title: body.tieuDe });
 
 /** The file exists for as long as `work` takes. */
-export function withWordFile<Result>({ title, report }: ResearchReport, work: (path: string) => Promise<Result>) {
+export function withWordFile<Result>(
+  { title, report }: Pick<ResearchReport, "title" | "report">,
+  work: (path: string) => Promise<Result>,
+) {
   return withWorkFolder("research", async (folder) => {
     const path = join(folder, researchFileName(title));
     await writeFile(path, await researchReportDocument(report));

@@ -3,16 +3,15 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
 import type { Genre, GenreSource } from "#core/documents/vocabulary.ts";
 import { transaction } from "#data/base/database.ts";
-import { carryExclusions } from "#data/documents/carried-exclusions.ts";
 import { type ChunkCut, listDocumentsToChunk, replaceDocumentChunks } from "#data/documents/chunks.ts";
-import { readExclusions, replaceExclusions } from "#data/documents/exclusions.ts";
+import { listDocumentExclusions, setDocumentExclusion } from "#data/documents/exclusions.ts";
 import { readDocumentContent } from "#data/documents/reading-rows.ts";
 import { type DocumentRecord, findDocument } from "#data/documents/records.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { chunkDocument } from "../chunks/chunk-document.ts";
 import { DocumentQueue } from "../document-queue.ts";
 import { emitDocuments, errorName, reportFailure } from "../report.ts";
-import { hiddenUnder } from "../structure/exclusion-closure.ts";
+import { marksToKeep } from "../structure/exclusion-closure.ts";
 import { detectGenre, genreFor } from "../structure/genre.ts";
 
 export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void) {
@@ -28,11 +27,9 @@ export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void)
   function cutDocument({ id, kind, genre }: DocumentRecord, chosen: { genre: Genre; genreSource: GenreSource }) {
     const reading = readDocumentContent(db(), id);
     const { chunks, g10 } = chunkDocument({ ...reading, documentId: id, kind, genre: chosen.genre });
-    // A mark reaches as far as the genre says. What it would let go of gets a mark of its own, before the genre changes.
-    const hiddenBy = hiddenUnder({ old: genre, fresh: chosen.genre });
     transaction(db(), () => {
-      const marks = readExclusions(db(), id);
-      replaceExclusions(db(), id, [...marks, ...carryExclusions(id, marks, reading, reading, hiddenBy)]);
+      for (const targetId of marksToKeep(listDocumentExclusions(db(), id), { ...reading, genre }, chosen.genre))
+        setDocumentExclusion(db(), id, targetId, true, core.clock());
     });
     const saved = save(id, { ...chosen, chunks, g10 });
     return { saved, chunks: saved ? chunks.length : 0 };

@@ -12,6 +12,7 @@ import type { DocumentPassages } from "#core/documents/retrieval-commands.ts";
 import type { Genre } from "#core/documents/vocabulary.ts";
 import { listSearchableDocuments, readDocumentChunks } from "#data/documents/chunks.ts";
 import { listDocumentExclusions, setDocumentExclusion } from "#data/documents/exclusions.ts";
+import { readBlockContents } from "#data/documents/look-ups.ts";
 import { findDocument } from "#data/documents/records.ts";
 import { findProject, findProjectOrThrow } from "#data/projects/records.ts";
 import type { AppCore } from "../../host/app-core.ts";
@@ -153,12 +154,14 @@ export function RetrievalService({ core }: { core: AppCore }) {
     },
 
     /** Those of the blocks that the AI may not have now: marked, gone, or never of this project. */
-    lockedBlocks: (projectId: string, blockIds: readonly string[]) =>
-      new Set(
+    lockedBlocks(projectId: string, blockIds: readonly string[]) {
+      const stored = readBlockContents(db(), blockIds);
+      return new Set(
         byDocument(projectId, blockIds, (id) => id).flatMap(({ context, own }) =>
-          own.filter((id) => !context?.byBlock.get(id) || context.excluded.has(id)),
+          own.filter((id) => !context || !stored.has(id) || context.excluded.has(id)),
         ),
-      ),
+      );
+    },
   };
 }
 export type RetrievalService = ReturnType<typeof RetrievalService>;

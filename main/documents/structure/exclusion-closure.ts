@@ -1,7 +1,6 @@
 /** How far the teacher's marks "not for AI" reach. */
 import type { DocumentSection } from "#core/documents/reading.ts";
 import type { Genre } from "#core/documents/vocabulary.ts";
-import type { HiddenBlocks } from "#data/documents/carried-exclusions.ts";
 import { examSectionRoles, type SectionRole } from "./exam-roles.ts";
 import { footnoteCallers } from "./footnotes.ts";
 import { byId, type DocumentStructure, lineage, sectionOrder } from "./sections.ts";
@@ -47,11 +46,16 @@ export function exclusionClosure(exclusions: readonly string[], structure: Docum
   return locked;
 }
 
-/** For a document whose marks are carried from one genre, or one reading, to another. */
-export const hiddenUnder =
-  (genres: Record<"old" | "fresh", Genre | null>): HiddenBlocks =>
-  (sectionIds, reading, age) =>
-    exclusionClosure(sectionIds, { ...reading, genre: genres[age] }).blocks;
+/** A mark reaches as far as the genre says. These further marks keep hidden, under another genre, all that is hidden now. */
+export function marksToKeep(exclusions: readonly string[], structure: DocumentStructure, genre: Genre) {
+  const before = exclusionClosure(exclusions, structure);
+  const under = (marks: readonly string[]) => exclusionClosure(marks, { ...structure, genre });
+  const after = under(exclusions);
+  const hidesNoMore = (id: string) => [...under([id]).blocks].every((blockId) => before.blocks.has(blockId));
+  const sections = [...before.sections].filter((id) => !after.sections.has(id) && hidesNoMore(id));
+  const { blocks } = under([...exclusions, ...sections]);
+  return [...sections, ...[...before.blocks].filter((id) => !blocks.has(id))];
+}
 
 type Ranked = { level: number; role: SectionRole };
 

@@ -1,6 +1,7 @@
 /** How decks join the application, and with them bundles and the export of plans and decks. */
 import { BUNDLE_COMMANDS, TEACH_EXPORT_COMMANDS } from "#core/teach/commands.ts";
 import { DECK_COMMANDS, DECK_EDIT_COMMANDS, DECK_JOB_COMMANDS } from "#core/teach/deck-commands.ts";
+import type { Retrieval } from "../../documents/retrieval/compose.ts";
 import { onDemand } from "../../host/on-demand.ts";
 import { LiveDeckEdits } from "./live-edits.ts";
 import { DeckEditProposals } from "./proposals.ts";
@@ -14,7 +15,8 @@ const CONTRACT = {
   ...BUNDLE_COMMANDS,
 };
 
-interface DeckNeeds extends Omit<DeckWiringNeeds, "chatBusy"> {
+interface DeckNeeds extends Omit<DeckWiringNeeds, "chatBusy" | "lockedBlocks"> {
+  retrieval: Pick<Retrieval, "service">;
   lessonServices(): Promise<LessonServices>;
   assistantServices(): Promise<{ chat: { liveCallId(conversationId: number): string | null } }>;
 }
@@ -27,7 +29,15 @@ export function composeDecks(needs: DeckNeeds) {
     const { wireDeckServices } = await import("./wiring.ts");
     const { chat } = await needs.assistantServices();
     const chatBusy = (conversationId: number) => chat.liveCallId(conversationId) !== null;
-    return wireDeckServices({ ...needs, ...(await needs.lessonServices()), chatBusy, proposals, liveEdits });
+    const { lockedBlocks } = await needs.retrieval.service();
+    return wireDeckServices({
+      ...needs,
+      ...(await needs.lessonServices()),
+      chatBusy,
+      lockedBlocks,
+      proposals,
+      liveEdits,
+    });
   });
   return { ...domain, liveEdits, beforeSignOut: proposals.clear };
 }

@@ -3,7 +3,7 @@ import type { DeckEditBlock } from "#core/assistant/blocks.ts";
 import type { AssistantStreamEnvelope } from "#core/assistant/stream.ts";
 import type { Kieu2EditInput, Kieu2EditOutput } from "#core/teach/deck-skills.ts";
 import { insertConversation, removeAllConversations } from "#data/assistant/conversations.ts";
-import { findMessageByCallId } from "#data/assistant/messages.ts";
+import { appendMessage, findMessageByCallId } from "#data/assistant/messages.ts";
 import type { Twist } from "#dev/backend/twists.ts";
 import { editOf, versionOf } from "../../testing/artifacts.ts";
 import { slideStates, testDeck } from "../../testing/decks.ts";
@@ -164,4 +164,14 @@ test("a refused request writes nothing", async () => {
   signOutState.running = true;
   expect(await refusal("editDeck", await request())).toBe("SIGN_OUT_RUNNING");
   expect(topics).not.toContain("conversation");
+});
+
+test("an answer that saw a block which the AI may no longer have does not go along with an edit", async () => {
+  const { edit, sent, core, projectId } = await writtenDeck();
+  const [db, at] = [core.store.db(), core.clock()];
+  const conversationId = insertConversation(db, { projectId }, at).id;
+  appendMessage(db, { conversationId, role: "user", text: "Đáp án là gì?" }, at);
+  appendMessage(db, { conversationId, role: "assistant", text: "Là B.", sentBlocks: [`${projectId}:p1:b1`] }, at);
+  await edit([slideSaying("1")], { conversationId });
+  expect(sent()[0]!.lichSu).toEqual([{ vai: "gv", text: "Đáp án là gì?" }]);
 });

@@ -9,7 +9,7 @@ import { DeckEditBlock, type DeckEditState } from "#core/assistant/blocks.ts";
 import type { AssistantStreamEvent } from "#core/assistant/stream.ts";
 import { CodedError } from "#core/base/coded-error.ts";
 import { IpcErrorCode } from "#core/base/errors.ts";
-import { isBlank, truncateText } from "#core/base/plain-text.ts";
+import { truncateText } from "#core/base/plain-text.ts";
 import { NO_USAGE } from "#core/base/values.ts";
 import { stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import type { DECK_EDIT_COMMANDS } from "#core/teach/deck-commands.ts";
@@ -19,6 +19,8 @@ import { findConversation, insertConversation } from "#data/assistant/conversati
 import { appendMessage, findMessage, listMessages, updateMessage } from "#data/assistant/messages.ts";
 import { checkOnline, checkStartable, errorStop, type JobNeeds, type JobRun, launchJob } from "../../artifact/jobs.ts";
 import type { EditRef } from "../../artifact/versions.ts";
+import { seenInHistory, spokenTurns, withoutLockedAnswers } from "../../assistant/chat/history.ts";
+import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import { checkTeachSetup } from "../artifacts.ts";
 import type { DeckTemplates } from "../templates/service.ts";
@@ -38,6 +40,7 @@ interface EditNeeds extends JobNeeds {
   liveEdits: LiveDeckEdits;
   /** The assistant is writing an answer of its own there. */
   chatBusy(conversationId: number): boolean;
+  lockedBlocks: RetrievalService["lockedBlocks"];
 }
 
 const HISTORY = { messages: 6, length: 2000 };
@@ -46,11 +49,14 @@ export function DeckEdits(needs: EditNeeds) {
   const { core, kit, decks, proposals, liveEdits, chatBusy } = needs;
   const { db } = core.store;
 
-  const editChatHistory = (conversationId: number): EditWish["lichSu"] =>
-    listMessages(db(), conversationId)
-      .filter(({ role, text }) => (role === "user" || role === "assistant") && !isBlank(text))
+  /** The last turns, and the blocks of documents that they saw. The assistant's own answers may be among them. */
+  function editChatHistory(projectId: string, conversationId: number) {
+    const open = withoutLockedAnswers(listMessages(db(), conversationId), (ids) => needs.lockedBlocks(projectId, ids));
+    const lichSu: EditWish["lichSu"] = spokenTurns(open)
       .slice(-HISTORY.messages)
       .map(({ role, text }) => ({ vai: role === "user" ? "gv" : "ai", text: truncateText(text, HISTORY.length) }));
+    return { lichSu, sentBlocks: seenInHistory(open, HISTORY.messages) };
+  }
 
   /** False when the conversation was deleted meanwhile. */
   function writeAnswer(messageId: number, patch: Parameters<typeof updateMessage>[2]) {
@@ -108,9 +114,13 @@ export function DeckEdits(needs: EditNeeds) {
     return "stop" in outcome ? outcome : null;
   }
 
-  async function runDeckEdit(run: JobRun, conversationId: number, deck: EditRef, wish: EditWish) {
+  async function runDeckEdit(run: JobRun, conversationId: number, deck: EditRef, wish: EditWish, sentBlocks: string[]) {
     const { job } = run;
-    const answer = appendMessage(db(), { conversationId, role: "assistant", callId: job.jobId }, core.clock());
+    const answer = appendMessage(
+      db(),
+      { conversationId, role: "assistant", callId: job.jobId, sentBlocks },
+      core.clock(),
+    );
     const edit = { job, conversationId, messageId: answer.id };
     liveEdits.add(edit);
     try {
@@ -150,10 +160,13 @@ export function DeckEdits(needs: EditNeeds) {
       const { projectId, text, hinh, route } = request;
       const { viTri, ...deck } = request.deck;
       const conversationId = request.conversationId ?? insertConversation(db(), { projectId }, core.clock()).id;
-      const wish = { model, viTri, text, hinh, lichSu: editChatHistory(conversationId) };
+      const { lichSu, sentBlocks } = editChatHistory(projectId, conversationId);
+      const wish = { model, viTri, text, hinh, lichSu };
       appendMessage(db(), { conversationId, role: "user", text, route }, core.clock());
       const job = { jobKind: DECK_EDIT_JOB_KIND, regenerate: false, asLastJob: false };
-      const { jobId } = launchJob(needs, artifact, job, (run) => runDeckEdit(run, conversationId, deck, wish));
+      const { jobId } = launchJob(needs, artifact, job, (run) =>
+        runDeckEdit(run, conversationId, deck, wish, sentBlocks),
+      );
       core.emit("conversation");
       return { conversationId, callId: jobId };
     },

@@ -2,6 +2,7 @@
 import type { SignOutState } from "../../app/session-commands.ts";
 import type { JobNeeds } from "../../artifact/jobs.ts";
 import type { ArtifactContext } from "../../artifact/versions.ts";
+import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import type { ExportContext } from "../../export/save-export.ts";
 import type { DeckDocStore } from "../../windows/deck-docs.ts";
 import { bundleCommands } from "../bundle.ts";
@@ -25,6 +26,7 @@ export interface DeckWiringNeeds extends ArtifactContext, JobNeeds, ExportContex
   docs: DeckDocStore;
   signOutState: SignOutState;
   chatBusy(conversationId: number): boolean;
+  lockedBlocks: RetrievalService["lockedBlocks"];
 }
 
 export type LessonServices = { lessons: LessonService; lessonJobs: LessonJobs };
