@@ -8,6 +8,7 @@ import { contextSizeKb, passagePathLabel } from "../../screens/documents/passage
 import { appTexts } from "../../texts/app-texts.ts";
 import { documentsInUse, keptPassages, passageKey } from "../state/passages.ts";
 import { useAssistant } from "../store.ts";
+import { OfferText } from "./OfferText.tsx";
 
 function chipDocuments(output: RetrievalResult, removed: ReadonlySet<string>) {
   const kept = keptPassages(output, removed);
@@ -89,7 +90,9 @@ export function ContextChips() {
             <ul id={listId} className="lx-as-chips__passages" aria-label={appTexts.passagesOf(open.name)}>
               {open.passages.map((passage) => (
                 <li key={passage.chunkId}>
-                  <span>{passagePathLabel(passage)}</span>
+                  <span>
+                    <OfferText text={passagePathLabel(passage)} />
+                  </span>
                   <IconButton
                     icon="close"
                     data-chip={passage.chunkId}
