@@ -24,13 +24,41 @@ const WHOLE_LETTERS = Object.fromEntries(
     .map((letter) => [letter, `\\@char{${letter.codePointAt(0)}}`]),
 );
 
-/**
- * The markup of one formula; throws when it cannot be read. The typesetter writes a formula's own definitions into the
- * macro table, so each formula gets a copy.
- */
+/** The typesetter writes a formula's own definitions into the macro table, so each formula gets a copy. */
+const optionsFor = (display: boolean, options: KatexOptions): KatexOptions => ({
+  ...options,
+  displayMode: display,
+  macros: { ...WHOLE_LETTERS, ...options.macros },
+});
+
+/** The markup of one formula; throws when it cannot be read. */
 export const typeset = (tex: string, display: boolean, options: KatexOptions = TEX_OPTIONS) =>
-  katex.renderToString(tex.normalize(), {
-    ...options,
-    displayMode: display,
-    macros: { ...WHOLE_LETTERS, ...options.macros },
-  });
+  katex.renderToString(tex.normalize(), optionsFor(display, options));
+
+const BETWEEN_OPERANDS = /(?<=<\/span>)(?=<span class="katex-base">)/g;
+
+/**
+ * A formula among words. The stylesheets forbid a break at its ends, where a full stop or the rest of a word may touch
+ * it, and with that every break: the places after its operators are named again.
+ */
+export function typesetInText(tex: string, display: boolean, options?: KatexOptions) {
+  const html = typeset(tex, display, options);
+  return display ? html : html.replace(BETWEEN_OPERANDS, "<wbr>");
+}
+
+/** An element of a formula's markup, or a text in it with its measures in ems. */
+export interface TypesetNode {
+  classes?: string[];
+  style?: Partial<Record<string, string>>;
+  children?: TypesetNode[];
+  text?: string;
+  width?: number;
+  italic?: number;
+}
+
+/** The typesetter offers this, but its types do not. */
+const trees = katex as unknown as { __renderToHTMLTree(tex: string, options: KatexOptions): TypesetNode };
+
+/** What `typeset` writes, before it is written. */
+export const typesetTree = (tex: string, display: boolean) =>
+  trees.__renderToHTMLTree(tex.normalize(), optionsFor(display, TEX_OPTIONS));

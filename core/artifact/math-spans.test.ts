@@ -10,6 +10,7 @@ const marked = (text: string) =>
 test.each([
   "Giá 5$ và 7$",
   "US$5 hay US$6",
+  "_5$_ và _7$_",
   "$5 cái $",
   "$x$2",
   "$$  $$",
@@ -21,6 +22,7 @@ test.each([
 
 test.each([
   ["Cho $ x^2 $ và \\(y\\).", "Cho ‹x^2› và ‹y›."],
+  ["clean$\\underline{\\text{ed}}$, 5 cm$^2$, CO$_2$", "clean‹\\underline{\\text{ed}}›, 5 cm‹^2›, CO‹_2›"],
   ["$5 cái x^2 $", "‹5 cái x^2›"],
   ["$$a+b$$ \\[a\\\\]b\\]", "«a+b» «a\\\\]b»"],
   ["giá \\$3 và $a\\$b$", "giá $3 và ‹a\\$b›"],

@@ -103,9 +103,12 @@ function pairedMath(text: string, open: number, close: number, display: boolean)
   return canBeFormula(inside) ? { end: close + 2, tex: inside.trim(), display } : null;
 }
 
-/** A dollar right after a word or a number opens nothing, and one right before a digit closes nothing. */
+/** A command, an index or an exponent, as in "cm$^2$": no price goes on like this. */
+const TEX_START = /^(?:\\[A-Za-z]|[_^][\dA-Za-z{\\+-])/;
+
+/** A dollar right after a word or a number opens only what is plainly TeX, and one right before a digit closes nothing. */
 function singleDollarMath(text: string, open: number): MathSpan | null {
-  if (/[A-Za-z0-9]/.test(text[open - 1] ?? "")) return null;
+  if (/[A-Za-z0-9]/.test(text[open - 1] ?? "") && !TEX_START.test(text.slice(open + 1, open + 3))) return null;
   const close = findDollar(text, open + 1);
   if (close < 0 || /\d/.test(text[close + 1] ?? "")) return null;
   const inside = text.slice(open + 1, close);

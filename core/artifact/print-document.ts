@@ -9,8 +9,8 @@ import { ExamCode } from "./exam-code.ts";
 /** A run of text within a block. */
 export type PrintInline =
   | { t: "text"; s: string }
-  /** TeX; `display` sets it as a displayed formula. */
-  | { t: "math"; tex: string; display?: true }
+  /** TeX; `display` sets it as a displayed formula, and `scale` smaller than the words around it. */
+  | { t: "math"; tex: string; display?: true; scale?: number }
   | { t: "strong"; c: PrintInline[] }
   | { t: "em"; c: PrintInline[] }
   | { t: "br" }
@@ -23,9 +23,11 @@ export const PrintInline: z.ZodType<PrintInline> = z.lazy(() => inline);
 
 const group = z.array(PrintInline).max(500);
 
+const scale = z.number().positive().max(1).optional();
+
 const inline = z.discriminatedUnion("t", [
   z.strictObject({ t: z.literal("text"), s: Utf16Text(0, 10_000) }),
-  z.strictObject({ t: z.literal("math"), tex: Utf16Text(1, 4000), display: z.literal(true).optional() }),
+  z.strictObject({ t: z.literal("math"), tex: Utf16Text(1, 4000), display: z.literal(true).optional(), scale }),
   z.strictObject({ t: z.literal("strong"), c: group }),
   z.strictObject({ t: z.literal("em"), c: group }),
   z.strictObject({ t: z.literal("br") }),
@@ -102,6 +104,8 @@ export const PrintBlock = z.discriminatedUnion("t", [
     /** How many of the first rows are headings. */
     head: z.int().min(0).max(3),
     rows: z.array(PrintRow).max(500),
+    /** Of its type and its padding, when its words would not fit otherwise. */
+    scale,
   }),
   z.strictObject({
     /** The options of a multiple-choice question, in `cols` columns or else two. */

@@ -1,11 +1,18 @@
 import { expect, test } from "vitest";
-import { foldAccents, normalizeText, normalizeWithin, slugify, truncateText } from "./plain-text.ts";
+import { dashToComma, foldAccents, normalizeText, normalizeWithin, slugify, truncateText } from "./plain-text.ts";
 
 test("texts are cleaned, folded and made into slugs", () => {
   expect(normalizeText(" a — b \t\r\n\r\r\n\nc —\nd ")).toBe("a, b\n\nc,\nd");
   expect(foldAccents("Đồ thị đẹp")).toBe("do thi dep");
   expect(slugify("(Lịch sử & Địa lí)")).toBe("lich-su---dia-li");
 });
+
+test.each([
+  ["— Cháu đã về — bà nói.\n  —Vâng", "– Cháu đã về, bà nói.\n  –Vâng"],
+  ["—", "–"],
+  ['Bà hỏi: — Ai? "— Cháu" — nó đáp (—)', 'Bà hỏi: – Ai? "– Cháu", nó đáp (–)'],
+  ["**— Cháu** — về", "**– Cháu**, về"],
+])("the dashes of %j", (text, expected) => expect(dashToComma(text)).toBe(expected));
 
 test("a cut comes after the cleaning, and never splits a pair", () => {
   expect(normalizeWithin("a—b😀", 5)).toBe("a, b");

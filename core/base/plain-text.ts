@@ -5,8 +5,15 @@ export const isBlank = (text: string) => text.trim() === "";
 /** On one line, with single blanks. U+0085 ends a line too, although the language does not count it as white space. */
 export const collapseSpaces = (text: string) => text.replace(/[\s\u0085]+/g, " ").trim();
 
-/** Vietnamese school texts do not use the em dash, which models are fond of. Line breaks around it stay. */
-export const dashToComma = (text: string) => text.replace(/[ \t]*—[ \t]*/g, ", ");
+/** No comma can stand at the start of a line, of a quotation or of a bracket, nor after the end of a sentence. */
+const OPENING_DASH = /(?=—)(?<=(?:^|[([{“‘«:.!?…]|(?:^|[\s(])["'*_]+)[ \t]*)—+/gm;
+
+/**
+ * Vietnamese school texts do not use the em dash, which models are fond of. Between words it becomes a comma; where it
+ * opens a speaker's words or stands alone, the shorter dash. Line breaks around it stay.
+ */
+export const dashToComma = (text: string) =>
+  text.includes("—") ? text.replace(OPENING_DASH, "–").replace(/[ \t]*—[ \t]*/g, ", ") : text;
 
 /** The form in which a text is stored: LF line ends, no blanks at their ends, at most one empty line in a row. */
 export const normalizeText = (text: string) =>

@@ -1,9 +1,10 @@
 /** Turns a printable document into one A4 page of HTML that carries all it needs and may load nothing else. */
 import type { PrintBlock, PrintDocument, PrintInline, PrintRow, Watermark } from "#core/artifact/print-document.ts";
 import { dashToComma } from "#core/base/plain-text.ts";
+import { FILE_PAGE, fitBlock, PAPER_PAGE, schoolMarkSize } from "#render/fit.ts";
 import { classList, DRAFT_MARK, optionsClassList, svgDataUrl } from "#render/markup.ts";
 import type { PrintTable } from "#render/nodes.ts";
-import { typeset } from "#render/typeset.ts";
+import { typesetInText } from "#render/typeset.ts";
 
 export interface DocumentPageOptions {
   /** The stylesheet with its fonts: `printCss` of the print assets. */
@@ -30,11 +31,12 @@ const cssQuoted = (text: string) =>
     .replace(/[\n\r\f]/g, " ")}"`;
 
 const classAttribute = (classes: string) => (classes ? ` class="${classes}"` : "");
+const scaleAttribute = (scale?: number) => (scale ? ` style="zoom:${scale}"` : "");
 
 /** A formula that cannot be read is printed as it was typed, so that the teacher sees what to mend. */
 function formulaHtml(tex: string, display: boolean) {
   try {
-    return dashToComma(typeset(tex, display));
+    return dashToComma(typesetInText(tex, display));
   } catch {
     const fence = display ? "$$" : "$";
     return `<code class="lx-doc-tex">${fence}${escapeHtml(tex)}${fence}</code>`;
@@ -45,8 +47,10 @@ function renderInlineHtml(inline: PrintInline, totalText: string): string {
   switch (inline.t) {
     case "text":
       return escapeHtml(inline.s);
-    case "math":
-      return formulaHtml(inline.tex, inline.display === true);
+    case "math": {
+      const html = formulaHtml(inline.tex, inline.display === true);
+      return inline.scale ? `<span${scaleAttribute(inline.scale)}>${html}</span>` : html;
+    }
     case "strong":
     case "em":
       return `<${inline.t}>${contentHtml(inline.c, totalText)}</${inline.t}>`;
@@ -70,11 +74,11 @@ function rowHtml(row: PrintRow, tag: "th" | "td", totalText: string) {
   return `<tr${classAttribute(classList(row.cls))}>${cells.join("")}</tr>`;
 }
 
-function tableHtml({ cls, widths, head, rows }: PrintTable, totalText: string) {
+function tableHtml({ cls, widths, head, rows, scale }: PrintTable, totalText: string) {
   const rowsHtml = (some: PrintRow[], tag: "th" | "td") => some.map((row) => rowHtml(row, tag, totalText)).join("");
   const headHtml = rowsHtml(rows.slice(0, head), "th");
   return [
-    `<table class="${classList(cls, "lx-doc-table")}">`,
+    `<table class="${classList(cls, "lx-doc-table")}"${scaleAttribute(scale)}>`,
     `<colgroup>${widths.map((width) => `<col class="lx-doc-w${width}">`).join("")}</colgroup>`,
     headHtml && `<thead>${headHtml}</thead>`,
     `<tbody>${rowsHtml(rows.slice(head), "td")}</tbody></table>`,
@@ -119,7 +123,9 @@ const pageRule = (footer: string) => `@page {
 
 const marksHtml = ({ draft, school }: Watermark) =>
   (draft ? `<div class="lx-doc-wm lx-doc-wm-draft">${DRAFT_MARK}</div>` : "") +
-  (school === null ? "" : `<div class="lx-doc-wm lx-doc-wm-school">${escapeHtml(school)}</div>`);
+  (school === null
+    ? ""
+    : `<div class="lx-doc-wm lx-doc-wm-school" style="font-size:${schoolMarkSize(school)}pt">${escapeHtml(school)}</div>`);
 
 export function renderDocumentHtml(document: PrintDocument, options: DocumentPageOptions) {
   const { css, watermark, title, pages, file } = options;
@@ -131,7 +137,7 @@ export function renderDocumentHtml(document: PrintDocument, options: DocumentPag
     `<style>${css}\n${file ? FILE_PAGE_RULE : pageRule(document.footer)}</style></head>`,
     `<body class="${file ? "lx-doc lx-doc-file" : "lx-doc"}">`,
     marksHtml(watermark),
-    ...document.blocks.map((block) => renderBlockHtml(block, totalText)),
+    ...document.blocks.map((block) => renderBlockHtml(fitBlock(block, file ? FILE_PAGE : PAPER_PAGE), totalText)),
     "</body></html>",
   ].join("");
 }

@@ -2,19 +2,20 @@
  * The paper of one exam code, in the older layout and in the newer one with its boxed code. In both, a stem and an
  * option start with two nodes of label: the export checks read what follows them.
  */
-import { splitTextMath } from "#core/artifact/math-spans.ts";
 import type { PrintBlock, PrintDocument, PrintInline } from "#core/artifact/print-document.ts";
-import { range, sum } from "#core/base/lists.ts";
+import { range } from "#core/base/lists.ts";
 import { dashToComma } from "#core/base/plain-text.ts";
 import { MUC_DO_NAMES, subjectName } from "#core/base/subjects.ts";
-import { codePointLength } from "#core/base/text.ts";
 import type { ExamModel } from "#core/exam/model.ts";
 import { type ExamQuestion, essayQuestions } from "#core/exam/questions.ts";
 import type { ExamCodeOptions } from "#core/exam/setup.ts";
 import { OPTION_LETTERS, orderedChoiceQuestions, type PrintedChoice } from "#core/exam/shuffle.ts";
 import { examPaperTitle } from "#core/exam/titles.ts";
 import { figureBlocks } from "../figures.ts";
+import { optionRoom, PAPER_PAGE } from "../fit.ts";
+import { usableRoom } from "../fit-formula.ts";
 import { br, cell, dots, em, paragraph, row, strong, table, textRun, textToInlines } from "../nodes.ts";
+import { lineWidth } from "../widths.ts";
 import { choiceSection, essaySection, note, pointsNote, section, shareText } from "./parts.ts";
 
 /** `lastLines` close the right side. */
@@ -67,23 +68,10 @@ function answerSheetBlocks(count: number) {
   ];
 }
 
-/** The most characters of an option that fit a quarter of the line, and half of it. */
-const QUARTER_LINE = 18;
-const HALF_LINE = 40;
-
-/** In characters; a formula is set at about three fifths of the length of its TeX. Several lines have no width. */
-const optionWidth = (text: string) =>
-  sum(
-    splitTextMath(dashToComma(text)).map((run) => {
-      if (run.kind === "text") return run.text.includes("\n") ? Infinity : codePointLength(run.text);
-      return run.display || run.tex.includes("\n") ? Infinity : Math.ceil((3 * run.tex.length) / 5);
-    }),
-  );
-
+/** As many columns as leave every option in one line. */
 export function optionColumns(texts: string[]) {
-  const widest = Math.max(0, ...texts.map(optionWidth));
-  if (widest <= QUARTER_LINE) return 4;
-  return widest <= HALF_LINE ? 2 : 1;
+  const widest = Math.max(0, ...texts.map((text) => lineWidth(dashToComma(text), PAPER_PAGE.face)));
+  return ([4, 2] as const).find((columns) => widest <= usableRoom(optionRoom(columns, PAPER_PAGE))) ?? 1;
 }
 
 function setQuestion(q: ExamQuestion) {

@@ -64,9 +64,12 @@ test("the answer sheet has a box for each question and no more", () =>
   ]));
 
 test.each([
-  ["x".repeat(18), 4],
-  ["x".repeat(19), 2],
-  [`$${"x".repeat(30)}$`, 4],
+  ["tỉ lệ thuận", 4],
+  ["HOMO WWW MM", 2],
+  [String.raw`$\dfrac{a^3\sqrt{3}}{12} + \overrightarrow{AB}$`, 4],
+  [String.raw`$\ce{CH2Br-CHBr-CH2-CH3}$`, 2],
+  [String.raw`$\{1;2;3;4;6;9;12;18;36\}$`, 2],
+  ["$F(x) = x^2 + e^x + 2$", 2],
   ["x".repeat(41), 1],
   ["$$x$$", 1],
   ["a\nb", 1],

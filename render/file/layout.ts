@@ -1,7 +1,7 @@
 /** Sets a file that the assistant wrote as an administrative document: head, title, body, signatures. */
 import type { PrintBlock, PrintClass, PrintDocument, PrintInline } from "#core/artifact/print-document.ts";
 import { truncateText } from "#core/base/plain-text.ts";
-import { joinLines, paragraph, textRun, upperCased } from "../nodes.ts";
+import { paragraph, textRun, upperCased } from "../nodes.ts";
 import { type DirectiveName, type FileBlock, readFileBlocks } from "./blocks.ts";
 import { inlineWithMath, MAX_INLINES } from "./inline.ts";
 import { type FileHead, fileHeaderBlocks, fileSignatureBlocks, type SignatureGroup } from "./official-parts.ts";
@@ -47,8 +47,8 @@ function splitHead(blocks: FileBlock[]) {
 }
 
 const limited = (cls: PrintClass[], content: PrintInline[]) => paragraph(cls, ...content.slice(0, MAX_INLINES));
-const linesParagraph = (cls: PrintClass[], lines: string[]) => limited(cls, joinLines(lines.map(inlineWithMath)));
-const subjectLine = (text: string) => linesParagraph(["center", "bold"], [text]);
+const lineParagraph = (cls: PrintClass[], line: string) => limited(cls, inlineWithMath(line));
+const subjectLine = (text: string) => lineParagraph(["center", "bold"], text);
 
 function titleBlocks(title: string, subject: string, { org, nation }: FileHead): PrintBlock[] {
   return [
@@ -72,19 +72,18 @@ function directiveBlocks({ name, text }: Directive): PrintBlock[] {
   if (name === "cut") return [paragraph(["cut"])];
   if (name === "break") return [{ t: "break" }];
   if (!text) return [];
-  return [name === "subject" ? subjectLine(text) : linesParagraph(["justify", "indent"], [text])];
+  return [name === "subject" ? subjectLine(text) : lineParagraph(["justify", "indent"], text)];
 }
 
 function bodyBlocks(block: FileBlock): PrintBlock[] {
   switch (block.kind) {
     case "heading":
-      return [linesParagraph(block.level <= 2 ? ["section", "indent"] : ["label", "italic", "indent"], [block.text])];
-    case "para": {
-      const isForm = block.lines.some((line) => FORM_LINE.test(line));
-      return [linesParagraph(isForm ? ["indent"] : ["justify", "indent"], block.lines)];
-    }
+      return [lineParagraph(block.level <= 2 ? ["section", "indent"] : ["label", "italic", "indent"], block.text)];
+    // A paragraph for each line: Word stretches a justified line that ends in a break from margin to margin.
+    case "para":
+      return block.lines.map((line) => lineParagraph(FORM_LINE.test(line) ? ["indent"] : ["justify", "indent"], line));
     case "quote":
-      return [linesParagraph(["italic", "justify", "indent"], block.lines)];
+      return block.lines.map((line) => lineParagraph(["italic", "justify", "indent"], line));
     case "item": {
       const mark = block.mark === "-" && block.depth > 0 ? "+" : block.mark;
       const lead = textRun(`${ITEM_INDENT.repeat(Math.min(block.depth, MAX_ITEM_DEPTH))}${mark} `);

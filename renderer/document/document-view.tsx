@@ -3,6 +3,7 @@ import "#render/document.css";
 import "./document-fonts.css";
 import { memo, type ReactNode, startTransition, useEffect, useState } from "react";
 import type { PrintBlock, PrintDocument, PrintInline, PrintRow, Watermark } from "#core/artifact/print-document.ts";
+import { FILE_PAGE, fitBlock, PAPER_PAGE, type PageMeasures, schoolMarkSize } from "#render/fit.ts";
 import { classList, DRAFT_MARK, optionsClassList, svgDataUrl } from "#render/markup.ts";
 import { classes } from "../kit/classes.ts";
 import { inPlace } from "../kit/in-place.tsx";
@@ -18,12 +19,16 @@ type Shown = {
 const DocumentView = memo(({ document: { blocks, footer }, watermark: { draft, school }, file = false }: Shown) => (
   <div className={classes("lx-doc", file && "lx-doc-file")} role="document" aria-label={footer}>
     {school !== null && (
-      <div className="lx-doc-wm lx-doc-wm-school" aria-hidden="true">
+      <div
+        className="lx-doc-wm lx-doc-wm-school"
+        style={{ fontSize: `${schoolMarkSize(school)}pt` }}
+        aria-hidden="true"
+      >
         {school}
       </div>
     )}
     {draft && <div className="lx-doc-wm lx-doc-wm-draft">{DRAFT_MARK}</div>}
-    <Blocks blocks={blocks} />
+    <Blocks blocks={blocks} page={file ? FILE_PAGE : PAPER_PAGE} />
     {!file && <p className={classList(["small", "center", "muted"], "lx-doc-p")}>{footer}</p>}
   </div>
 ));
@@ -37,15 +42,15 @@ const BLOCKS_AT_ONCE = 40;
  * The head of a long document is shown at once. The rest follows a stretch at a time, so that a click in between waits
  * for no formula, and throws away at most one stretch of typesetting.
  */
-function Blocks({ blocks }: { blocks: PrintBlock[] }) {
+function Blocks({ blocks, page }: { blocks: PrintBlock[]; page: PageMeasures }) {
   const [count, setCount] = useState(BLOCKS_AT_ONCE);
   useEffect(() => {
     if (count < blocks.length) startTransition(() => setCount(count + BLOCKS_AT_ONCE));
   }, [count, blocks.length]);
-  return inPlace(blocks.slice(0, count), (block) => <Block block={block} />);
+  return inPlace(blocks.slice(0, count), (block) => <Block block={block} page={page} />);
 }
 
-const Block = memo(({ block }: { block: PrintBlock }) => blockView(block));
+const Block = memo(({ block, page }: { block: PrintBlock; page: PageMeasures }) => blockView(fitBlock(block, page)));
 
 function blockView(block: PrintBlock): ReactNode {
   switch (block.t) {
@@ -53,7 +58,7 @@ function blockView(block: PrintBlock): ReactNode {
       return <p className={classList(block.cls, "lx-doc-p")}>{inlines(block.c)}</p>;
     case "table":
       return (
-        <table className={classList(block.cls, "lx-doc-table")}>
+        <table className={classList(block.cls, "lx-doc-table")} style={{ zoom: block.scale }}>
           <colgroup>
             {inPlace(block.widths, (width) => (
               <col className={`lx-doc-w${width}`} />
@@ -101,7 +106,7 @@ function inlineView(inline: PrintInline): ReactNode {
     case "text":
       return inline.s;
     case "math":
-      return mathSpanView(inline);
+      return inline.scale ? <span style={{ zoom: inline.scale }}>{mathSpanView(inline)}</span> : mathSpanView(inline);
     case "strong":
       return <strong>{inlines(inline.c)}</strong>;
     case "em":

@@ -3,7 +3,8 @@ import "katex/dist/katex.min.css";
 import "./math.css";
 import { memo } from "react";
 import { splitTextMath } from "#core/artifact/math-spans.ts";
-import { TEX_OPTIONS, typeset } from "#render/typeset.ts";
+import { TEX_OPTIONS, typesetInText } from "#render/typeset.ts";
+import { classes } from "../kit/classes.ts";
 import { inPlace } from "../kit/in-place.tsx";
 import { examScreenTexts } from "../texts/exam-screen-texts.ts";
 
@@ -12,7 +13,7 @@ const SCREEN_OPTIONS = { ...TEX_OPTIONS, output: "htmlAndMathml" } as const;
 
 function formulaHtml(tex: string, display: boolean) {
   try {
-    return typeset(tex, display, SCREEN_OPTIONS);
+    return typesetInText(tex, display, SCREEN_OPTIONS);
   } catch {
     // The teacher is shown the source, to correct it.
     return null;
@@ -47,7 +48,7 @@ const lines = (text: string) =>
 type MathText = { text: string; className?: string };
 
 const TextMath = memo(({ text, className }: MathText) => (
-  <span className={className}>
+  <span className={classes("lx-ex-text", className)}>
     {inPlace(splitTextMath(text), (run) => (run.kind === "math" ? mathSpanView(run) : lines(run.text)))}
   </span>
 ));

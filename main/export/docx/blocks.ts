@@ -2,6 +2,7 @@
 import { type IBorderOptions, ImageRun, PageBreak, Paragraph, Table, TableCell, TableRow } from "docx";
 import type { PrintBlock, PrintCell, PrintClass, PrintRow } from "#core/artifact/print-document.ts";
 import { range, sum } from "#core/base/lists.ts";
+import { fitBlock, OPTION_LABEL, type PageMeasures } from "#render/fit.ts";
 import { cell, inlineText, type PrintFigure, type PrintTable, row, splitPercent, table } from "#render/nodes.ts";
 import { type DocxContext, docxText, paragraphFor, shortLine, THIN_LINE } from "./paragraphs.ts";
 
@@ -39,13 +40,15 @@ interface TableLook {
   keepRows: boolean;
   /** Nor is it parted from what follows. */
   keepAll: boolean;
+  /** How far the later lines of a cell are indented. */
+  hanging?: number;
 }
 
 /** Word has no cell margins unless a file states them, and text would touch the lines. */
-function cellMargins(cls: PrintClass[], bordered: boolean, file: boolean) {
-  if (file) return bordered ? { top: 50, bottom: 50, left: 100, right: 100 } : { left: 40, right: 40 };
-  const side = cls.includes("sheet") ? 40 : 80;
-  return { top: bordered ? 40 : 0, left: side, right: side };
+function cellMargins(cls: PrintClass[], bordered: boolean, file: boolean, scale: number) {
+  const sides = (twips: number) => ({ left: Math.round(twips * scale), right: Math.round(twips * scale) });
+  if (file) return bordered ? { top: 50, bottom: 50, ...sides(100) } : sides(40);
+  return { top: bordered ? 40 : 0, ...sides(cls.includes("sheet") ? 40 : 80) };
 }
 
 /** In twips, on the wide side. */
@@ -59,7 +62,7 @@ function mayFillPage({ c }: PrintCell, width: number) {
   return lines > UNSPLIT_LINES_MAX;
 }
 
-function tableFor(context: DocxContext, { cls, widths, head, rows }: PrintTable, look: TableLook) {
+function tableFor(context: DocxContext, { cls, widths, head, rows, scale = 1 }: PrintTable, look: TableLook) {
   const { textWidth } = context;
   const file = context.profile.file === true;
   const columnWidths = widths.map((percent) => Math.round((textWidth * percent) / 100));
@@ -77,7 +80,12 @@ function tableFor(context: DocxContext, { cls, widths, head, rows }: PrintTable,
         shading: rowClasses.includes("head") ? { type: "clear", color: "auto", fill: "F2F2F2" } : undefined,
         borders: cellClasses.includes("codebox") ? FRAME : undefined,
         verticalAlign: file && look.bordered ? "center" : undefined,
-        children: paragraphFor(context, c, [...cls, ...rowClasses, ...cellClasses], { keepNext, cellWidth: width }),
+        children: paragraphFor(context, c, [...cls, ...rowClasses, ...cellClasses], {
+          keepNext,
+          cellWidth: width,
+          scale,
+          hanging: look.hanging,
+        }),
       });
     });
     const isTall = cells.some((each, column) => mayFillPage(each, cellWidths[column]!));
@@ -90,7 +98,7 @@ function tableFor(context: DocxContext, { cls, widths, head, rows }: PrintTable,
     layout: "fixed",
     alignment: cls.includes("figure") ? "center" : undefined,
     borders: { top: line, bottom: line, left: line, right: line, insideHorizontal: line, insideVertical: line },
-    margins: cellMargins(cls, look.bordered, file),
+    margins: cellMargins(cls, look.bordered, file, scale),
     rows: rows.map(rowFor),
   });
 }
@@ -125,8 +133,10 @@ function blockFor(context: DocxContext, block: PrintBlock, previous?: PrintBlock
         keepRows: isFigure(block) || (file === true && block.cls.includes("sign")),
         keepAll: keep,
       });
-    case "options":
-      return tableFor(context, optionsGrid(block), { bordered: false, keepRows: true, keepAll: false });
+    case "options": {
+      const hanging = Math.round(OPTION_LABEL * context.profile.sizeHalfPt * 10);
+      return tableFor(context, optionsGrid(block), { bordered: false, keepRows: true, keepAll: false, hanging });
+    }
     case "figure":
       return figureFor(context, block, keep);
     case "rule":
@@ -140,9 +150,15 @@ function blockFor(context: DocxContext, block: PrintBlock, previous?: PrintBlock
 const spacer = (keepNext: boolean) =>
   new Paragraph({ keepNext: keepNext || undefined, spacing: { after: 0, line: 120, lineRule: "auto" } });
 
+const pageOf = ({ profile, textWidth }: DocxContext): PageMeasures => ({
+  face: profile.font,
+  size: profile.sizeHalfPt / 2,
+  width: textWidth / 20,
+});
+
 export const blocksFor = (context: DocxContext, blocks: PrintBlock[]) =>
   blocks.flatMap((block, at) => {
     const previous = blocks[at - 1];
     const gap = previous && isTable(previous) && isTable(block) ? [spacer(keepsWithNext(previous, block))] : [];
-    return [gap, blockFor(context, block, previous, blocks[at + 1])].flat();
+    return [gap, blockFor(context, fitBlock(block, pageOf(context)), previous, blocks[at + 1])].flat();
   });

@@ -33,6 +33,17 @@ export const LITERAL = `<m:lit/>${UPRIGHT}`;
 const ommlRun = (text: string, style: string) =>
   element("r", style && element("rPr", style), `<m:t xml:space="preserve">${escapeXml(dashToComma(text))}</m:t>`);
 
+/** A finished formula that ends in `marks`, set as ordinary text. */
+export const punctuatedMath = (xml: string, marks: string) =>
+  marks ? xml.replace(/(?=<\/m:oMath>$)/, ommlRun(marks, "<m:nor/>")) : xml;
+
+/** A finished formula in type of so many half-points. */
+export const sizedMath = (xml: string, size: number) =>
+  xml.replaceAll(
+    "<m:t ",
+    `<w:rPr><w:rFonts w:ascii="Cambria Math" w:hAnsi="Cambria Math"/><w:sz w:val="${size}"/></w:rPr><m:t `,
+  );
+
 /** A place in a structure. An empty one would be drawn as a box that asks to be filled, so it gets a zero-width space. */
 export const slot = (name: string, xml: string) => element(name, xml || ommlRun("\u200b", LITERAL));
 
@@ -161,6 +172,8 @@ const SIGNS = ["+", "−", "±", "∓"];
 function hasOperands(row: Atom[], index: number, text: string): boolean {
   const [before, after] = [row[index - 1], row[index + 1]];
   if (!SIGNS.includes(text) && (!before || before.kind === "operator")) return false;
+  // LibreOffice would lift a leading sign into the numerator.
+  if (!before && after?.kind === "operand" && after.xml.startsWith("<m:f>")) return false;
   if (after?.kind !== "operator") return after !== undefined;
   return SIGNS.includes(after.text) && hasOperands(row, index + 1, after.text);
 }
@@ -185,7 +198,25 @@ function writeRow(row: Atom[]) {
   return pieces.map((piece) => ("xml" in piece ? piece.xml : ommlRun(piece.text, styleOf(piece)))).join("");
 }
 
+/** What `\not` puts after a sign. */
+export const STROKE = "\u0338";
+
+/** Before a sign that is a group, as that of divisibility is, the stroke stands alone: it belongs on that sign. */
+function strikeThrough(atoms: Atom[]) {
+  const row: Atom[] = [];
+  let isStruck = false;
+  for (const atom of atoms) {
+    if ("text" in atom && atom.text === STROKE) isStruck = true;
+    else if (!isStruck || atom.kind === "space") row.push(atom);
+    else {
+      row.push(...("text" in atom ? [literal((atom.text + STROKE).normalize())] : [literal(STROKE), atom]));
+      isStruck = false;
+    }
+  }
+  return row;
+}
+
 const bindRow = (atoms: Atom[]) => writeRow(bindOperands(attachScripts(atoms)));
 
 /** The Office Math of a row; empty when nothing in it shows. */
-export const arrangeRow = (atoms: Atom[]) => bindRow(pairBrackets(atoms));
+export const arrangeRow = (atoms: Atom[]) => bindRow(pairBrackets(strikeThrough(atoms)));

@@ -16,6 +16,7 @@ import {
   ommlScripts,
   operand,
   property,
+  STROKE,
   slot,
   UPRIGHT,
 } from "./math-row.ts";
@@ -80,7 +81,9 @@ function operatorAtom(text: string): Atom {
 function tokenAtoms(token: MathElement): Atom[] {
   if (hasElements(token)) return rowAtoms(elementChildren(token));
   // LibreOffice would read these two as the end of a text and as an escape; their twins look the same.
-  const text = elementText(token).replaceAll('"', "″").replaceAll("\\", "∖");
+  const written = elementText(token).replaceAll('"', "″").replaceAll("\\", "∖");
+  // A font would draw the stroke beside its sign.
+  const text = written.includes(STROKE) ? written.normalize() : written;
   if (!text || text.includes(INVISIBLE_SEPARATOR)) return [];
   if (!text.trim()) return [{ kind: "space", text, style: LITERAL }];
   // A bar is an identifier in |x| and an operator in "a divides b", unless it was given a size.

@@ -2,8 +2,10 @@
 import { type IBorderOptions, type IParagraphOptions, type IRunOptions, Paragraph, TextRun } from "docx";
 import type { PrintClass, PrintInline } from "#core/artifact/print-document.ts";
 import { dashToComma, isBlank } from "#core/base/plain-text.ts";
+import type { Formula } from "#render/fit-formula.ts";
 import { textRun } from "#render/nodes.ts";
 import { stripInvalidXml } from "../xml.ts";
+import { punctuatedMath, sizedMath } from "./math-row.ts";
 import type { OfficeMath } from "./office-math.ts";
 import type { Placeholders } from "./placeholders.ts";
 import type { DocxProfile } from "./profiles.ts";
@@ -35,7 +37,13 @@ function fontSize(has: Has, { file }: DocxProfile) {
   return undefined;
 }
 
-const runStyle = (has: Has, profile: DocxProfile): IRunOptions => ({
+type RunStyle = IRunOptions & { size?: number };
+
+/** Sizes are whole half-points. */
+const scaled = (style: RunStyle, { sizeHalfPt }: DocxProfile, scale = 1): RunStyle =>
+  scale < 1 ? { ...style, size: Math.max(2, Math.floor((style.size ?? sizeHalfPt) * scale)) } : style;
+
+const runStyle = (has: Has, profile: DocxProfile): RunStyle => ({
   bold: has(...BOLD_CLASSES) || undefined,
   italics: has("italic", "note") || undefined,
   size: fontSize(has, profile),
@@ -43,21 +51,30 @@ const runStyle = (has: Has, profile: DocxProfile): IRunOptions => ({
 });
 
 /** A formula that Office Math cannot hold is written as its TeX. */
-function formulaRun(context: DocxContext, tex: string, display: boolean, style: IRunOptions) {
+function formulaRun(context: DocxContext, { tex, display, scale }: Formula, marks: string, around: RunStyle) {
+  const style = scaled(around, context.profile, scale);
   const math = context.officeMathOf(tex);
-  if (!math.ok) return new TextRun({ ...style, text: docxText(tex), font: "Cambria Math" });
-  return new TextRun(
-    context.placeholders.add("M", () => (display ? `<m:oMathPara>${math.xml}</m:oMathPara>` : math.xml)),
-  );
+  if (!math.ok) return new TextRun({ ...style, text: docxText(tex + marks), font: "Cambria Math" });
+  const whole = punctuatedMath(math.xml, marks);
+  const xml = style.size ? sizedMath(whole, style.size) : whole;
+  return new TextRun(context.placeholders.add("M", () => (display ? `<m:oMathPara>${xml}</m:oMathPara>` : xml)));
 }
 
-const runsFor = (context: DocxContext, content: PrintInline[], style: IRunOptions): TextRun[] =>
-  content.flatMap((inline) => runsOf(context, inline, style));
+/** LibreOffice may end a line after any formula, so the punctuation that follows one is written into it. */
+function marksAfter(formula: PrintInline | undefined, next: PrintInline | undefined) {
+  return (formula?.t === "math" && next?.t === "text" && /^[.,;:!?)]+/.exec(next.s)?.[0]) || "";
+}
 
-function runsOf(context: DocxContext, inline: PrintInline, style: IRunOptions) {
+const runsFor = (context: DocxContext, content: PrintInline[], style: RunStyle): TextRun[] =>
+  content.flatMap((inline, at) => {
+    if (inline.t === "math") return formulaRun(context, inline, marksAfter(inline, content[at + 1]), style);
+    if (inline.t !== "text") return runsOf(context, inline, style);
+    const text = docxText(inline.s.slice(marksAfter(content[at - 1], inline).length));
+    return text ? new TextRun({ ...style, text }) : [];
+  });
+
+function runsOf(context: DocxContext, inline: Exclude<PrintInline, { t: "text" | "math" }>, style: RunStyle) {
   switch (inline.t) {
-    case "text":
-      return new TextRun({ ...style, text: docxText(inline.s) });
     case "strong":
       return runsFor(context, inline.c, { ...style, bold: true });
     case "em":
@@ -68,8 +85,6 @@ function runsOf(context: DocxContext, inline: PrintInline, style: IRunOptions) {
       return new TextRun({ ...style, text: ".".repeat(inline.n) });
     case "pages":
       return new TextRun({ ...style, text: context.placeholders.pageTotal(context.section) });
-    case "math":
-      return formulaRun(context, inline.tex, inline.display === true, style);
   }
 }
 
@@ -91,11 +106,12 @@ function alignment(has: Has) {
 function paragraphProperties(
   has: Has,
   file: boolean,
-  { cellWidth, afterTable = false }: Surroundings,
+  { cellWidth, afterTable = false, hanging }: Surroundings,
 ): IParagraphOptions {
   const rules: [boolean, IParagraphOptions][] = [
     [true, { alignment: alignment(has) }],
     [has("indent"), { indent: { firstLine: 567 } }],
+    [hanging !== undefined, { indent: { left: hanging, hanging } }],
     [afterTable, { spacing: { before: 120 } }],
     [file && cellWidth !== undefined, { spacing: { before: 0, after: 0 } }],
     [file && has("title"), { spacing: { before: 240, after: 0 } }],
@@ -138,6 +154,9 @@ interface Surroundings {
   cellWidth?: number;
   /** A table has no space below it: the paragraph that follows brings it. */
   afterTable?: boolean;
+  /** Of the table's type. */
+  scale?: number;
+  hanging?: number;
 }
 
 /** One paragraph, or several around displayed formulas. */
@@ -162,7 +181,7 @@ export function paragraphFor(
         ...properties,
         ...(at > 0 && { spacing: { ...properties.spacing, before: 0 }, indent: { left: properties.indent?.left } }),
         ...((keepNext || (has("keep") && at < length - 1)) && { keepNext: true }),
-        children: runsFor(context, piece, runStyle(has, profile)),
+        children: runsFor(context, piece, scaled(runStyle(has, profile), profile, around.scale)),
       }),
   );
 }

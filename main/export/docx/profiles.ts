@@ -1,7 +1,8 @@
 /** The type and the margins of the three kinds of Word files. Lengths are twips, twentieths of a point. */
+import type { Face } from "#render/widths.ts";
 
 export interface DocxProfile {
-  font: string;
+  font: Face;
   /** What Word takes on a machine without `font`. */
   altFont: string | null;
   sizeHalfPt: number;

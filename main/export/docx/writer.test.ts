@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { PrintBlock, PrintDocument } from "#core/artifact/print-document.ts";
+import { range } from "#core/base/lists.ts";
 import { examDocuments } from "#render/exam/print-set.ts";
 import { fileDocument } from "#render/file/layout.ts";
 import { NO_WATERMARK } from "#render/markup.ts";
@@ -117,4 +118,22 @@ test("a row stays on one page, unless it may be higher than that", async () => {
   const parts = packageParts(await writeLessonDocx({ document, watermark: NO_WATERMARK, title: "Bài" }));
   const written = elements(parts["word/document.xml"]!, "w:tr");
   expect(written.map((xml) => xml.includes("<w:cantSplit/>"))).toEqual([true, false, false]);
+});
+
+test("a formula wider than the page becomes lines or smaller type, and holds its full stop", async () => {
+  const sum = range(30)
+    .map((n) => `x_{${n}}`)
+    .join(" + ");
+  const blocks = [paragraph([], ...textToInlines(`$$${sum} = 1$$ $$\\sqrt{${sum}}$$ Vậy $x$. Hết`))];
+  const document: PrintDocument = { kind: "lesson", code: null, footer: "Bài", blocks };
+  const parts = await expectSound(await writeLessonDocx({ document, watermark: NO_WATERMARK, title: "Bài" }));
+  const paragraphs = elements(parts["word/document.xml"]!, "w:p");
+  const isSmaller = (xml: string) => Number(/<w:sz w:val="(\d+)"/.exec(xml)?.[1]) < 26;
+  expect(paragraphs.map(isSmaller)).toEqual([false, false, false, true, false]);
+  expect(
+    paragraphs
+      .at(-1)!
+      .replace(/<\/m:oMath>/, "|")
+      .replace(/<[^>]*>/g, ""),
+  ).toBe("Vậy x.| Hết");
 });

@@ -31,9 +31,12 @@ function texSpan(written: string) {
 
 const CLOSERS: Record<string, string> = { "\\(": "\\)", "\\[": "\\]" };
 
-/** For text between tags. */
-function texSpans(written: string) {
-  const text = dashToComma(written);
+const AFTER_MARKED_WORD = /<\/(?:b|strong|i|em|u|mark|span|code|sub|sup)>$/i;
+
+/** For the text between two tags. After a marked word it goes on with that word's line. */
+function texSpans(source: string, from: number, to?: number) {
+  const word = AFTER_MARKED_WORD.test(source.slice(Math.max(0, from - "</strong>".length), from)) ? "x" : "";
+  const text = dashToComma(word + source.slice(from, to)).slice(word.length);
   const unclosed = new Set<string>();
   let [html, copied] = ["", 0];
   for (const { 0: opener, index } of text.matchAll(/\\[([]/g)) {
@@ -88,8 +91,8 @@ export function slideHtmlWithTex(html: string) {
     }
     if (end === "end of text") break;
     if (end === "not a tag") continue;
-    result += texSpans(html.slice(copied, at)) + html.slice(at, end);
+    result += texSpans(html, copied, at) + html.slice(at, end);
     copied = end;
   }
-  return result + texSpans(html.slice(copied));
+  return result + texSpans(html, copied);
 }

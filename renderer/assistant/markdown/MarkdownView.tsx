@@ -129,14 +129,16 @@ function inlineView(token: AnswerToken, onCite: OnCite): ReactNode {
     case "cite":
       return (
         onCite && (
-          <button
-            type="button"
-            className="lx-as-cite"
-            aria-label={appTexts.openSource(citationPage(token.blockId))}
-            onClick={() => onCite(token.blockId)}
-          >
-            {appTexts.sourceChip}
-          </button>
+          <span className="lx-as-cite-place">
+            <button
+              type="button"
+              className="lx-as-cite"
+              aria-label={appTexts.openSource(citationPage(token.blockId))}
+              onClick={() => onCite(token.blockId)}
+            >
+              {appTexts.sourceChip}
+            </button>
+          </span>
         )
       );
     case "text":

@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { fitFormula } from "./fit-formula.ts";
+
+const tex = String.raw;
+
+/** The lines of a displayed formula in 9 ems; one in smaller type stands in ‹›. */
+const lines = (formula: string) =>
+  fitFormula({ t: "math", tex: formula, display: true }, 9)
+    .map((line) => (line.scale ? `‹${line.tex.trim()}›` : line.tex.trim()))
+    .join(" | ");
+
+test.each([
+  ["a + b = c", "a + b = c"],
+  ["a + b + c = d + e + f", "a + b + c | = d + e + f"],
+  ["(a + b)(c + d) - (e + f)", "(a + b)(c + d) | {}- (e + f)"],
+  ["1234567,25 + 7654321,75", "1234567,25 | {}+ 7654321,75"],
+  [tex`\rm a + b + c \not= x^+ + y + z`, tex`\rm a + b + c | \rm \not= x^+ + y + z`],
+  [tex`\ce{Zn + H2SO4 -> ZnSO4 + H2}`, tex`\ce{Zn }\ce{+ H2SO4 } | \ce{-> ZnSO4 }\ce{+ H2}`],
+  [tex`\left(a + b + c + d + e + f\right) = 1`, tex`‹\left(a + b + c + d + e + f\right)› | = 1`],
+  [tex`a + b + c + d + e + f \over 2`, tex`‹a + b + c + d + e + f \over 2›`],
+  [tex`\def\a{1} a + b + c + d + e + \a`, tex`‹\def\a{1} a + b + c + d + e + \a›`],
+  [tex`a + b + c + d + e + \frac{`, tex`a + b + c + d + e + \frac{`],
+])("%s", (formula, expected) => expect(lines(formula)).toBe(expected));

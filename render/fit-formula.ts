@@ -1,0 +1,146 @@
+/** Brings a formula into the room of its line: it breaks at its operators, and what cannot break is made smaller. */
+import type { PrintInline } from "#core/artifact/print-document.ts";
+import { formulaWidth } from "./widths.ts";
+
+export type Formula = Extract<PrintInline, { t: "math" }>;
+
+/** A command, a number, an arrow of chemistry, blanks, or one sign. */
+const TOKEN = /\\(?:[A-Za-z]+|.)|\d+(?:[.,]\d+)*|<=>|<->|->|\s+|./gsu;
+
+const OPENS = /^(?:\{|\\left|\\begin)$/;
+const CLOSES = /^(?:\}|\\right|\\end)$/;
+const BRACKET_DEPTH: Record<string, number> = { "(": 1, "[": 1, "\\{": 1, ")": -1, "]": -1, "\\}": -1 };
+
+const RELATION =
+  /^(?:[=<>≤≥≠≈⇒⇔→]|\\(?:[lg]eq?(?:slant)?|neq?|approx|equiv|sim|to|iff|implies|x?(?:[Ll]ong)?(?:[Ll]eft)?[Rr]ightarrow))$/;
+const SEPARATOR = /^(?:[,;]|\\q?quad|\\\\)$/;
+const SUM = /^(?:[-+−±]|\\(?:pm|mp|cup|cap|setminus))$/;
+const PRODUCT = /^(?:[:×·]|\\(?:cdot|times|div))$/;
+/** What follows one of these belongs to it. */
+const BINDS = /^(?:[_^([]|\\(?:not|middle|[Bb]igg?[lrm]?))$/;
+/** These hold for all that follows them, so each piece must say them again. */
+const SWITCH = /^\\(?:(?:display|text)style|rm|bf|it|small|large|Large)$/;
+/** These reach over the whole formula. */
+const UNBREAKABLE = /\\(?:over|atop|choose|tag|color)\b/;
+
+/** The tokens of a formula, a group as one. */
+function topLevel(tex: string) {
+  const tokens: string[] = [];
+  let depth = 0;
+  for (const token of tex.match(TOKEN) ?? []) {
+    const isArgument = token === "{" && /^\\(?:ce|text)$/.test(tokens.at(-1) ?? "");
+    if (depth > 0 || isArgument || tokens.at(-1)?.endsWith("\\right")) tokens[tokens.length - 1] += token;
+    else tokens.push(token);
+    depth += Number(OPENS.test(token)) - Number(CLOSES.test(token));
+  }
+  return tokens;
+}
+
+/** The typesetter keeps a reaction or a sentence in one box: it becomes one for each substance, or each word. */
+function opened(token: string) {
+  const [, command, inside] = /^\\(ce|text)\{(.*)\}$/s.exec(token) ?? [];
+  if (!inside) return [token];
+  const parts = [""];
+  const inner = topLevel(inside);
+  for (const [at, each] of inner.entries()) {
+    const [before, last] = [inner[at - 2], inner[at - 1] ?? ""];
+    const isOperator = /^(?:<=>|<->|->)$/.test(each) || (/^[+=]$/.test(each) && inner[at + 1] === " ");
+    if (last === " " && (command === "text" || isOperator || before === ",")) parts.push("");
+    parts[parts.length - 1] += each;
+  }
+  return parts.map((part) => `\\${command}{${part}}`);
+}
+
+/** A stretch that stays in one line. `cost` is how badly a break before it reads, from 0. */
+type Term = { tex: string; cost: number; switches: string };
+
+const COST_IN_BRACKETS = 3;
+
+function breakCost(token: string, previous: string) {
+  if (!previous || [BINDS, RELATION, SUM, PRODUCT].some((kind) => kind.test(previous))) return null;
+  if (SEPARATOR.test(token)) return null;
+  if (SEPARATOR.test(previous) || RELATION.test(token) || token === "\\not" || /^\\ce\{(?:<=>|<->|->)/.test(token))
+    return 0;
+  if (SUM.test(token) || (/^\\(?:ce|text)\{/.test(token) && previous.endsWith(" }"))) return 1;
+  return PRODUCT.test(token) ? 2 : null;
+}
+
+function termsOf(tex: string) {
+  const terms: Term[] = [{ tex: "", cost: 0, switches: "" }];
+  let [previous, switches, brackets] = ["", "", 0];
+  for (const token of topLevel(tex).flatMap(opened)) {
+    const isBlank = token.trim() === "";
+    const cost = isBlank ? null : breakCost(token, previous);
+    if (cost !== null) terms.push({ tex: "", cost: cost + (brackets > 0 ? COST_IN_BRACKETS : 0), switches });
+    terms.at(-1)!.tex += token;
+    if (SWITCH.test(token)) switches += `${token} `;
+    else if (!isBlank) previous = token;
+    brackets = Math.max(0, brackets + (BRACKET_DEPTH[token] ?? 0));
+  }
+  return terms;
+}
+
+/** LibreOffice sets a formula below the line when it begins with a labelled arrow. */
+const LABELLED_ARROW = /^\\(?:x|ce\{[<=-]+>\[)/;
+
+/** The empty group keeps a leading minus an operator, with its room. */
+function texOf(terms: Term[]) {
+  const { switches, cost, tex } = terms[0]!;
+  const lead = LABELLED_ARROW.test(tex) ? "\\," : cost > 0 ? "{}" : "";
+  return switches + lead + terms.map((term) => term.tex).join("");
+}
+
+/** Lines that `fits` accepts, where there are such: a stretch is broken at dearer places only if it is too wide alone. */
+function linesOf(terms: Term[], fits: (terms: Term[]) => boolean): Term[][] {
+  if (terms.length === 1 || fits(terms)) return [terms];
+  const cheapest = Math.min(...terms.slice(1).map(({ cost }) => cost));
+  const stretches: Term[][] = [];
+  for (const [at, term] of terms.entries()) {
+    if (at === 0 || term.cost === cheapest) stretches.push([]);
+    stretches.at(-1)!.push(term);
+  }
+  const lines: Term[][] = [];
+  for (const stretch of stretches) {
+    const longer = [...(lines.at(-1) ?? []), ...stretch];
+    if (lines.length > 0 && fits(longer)) lines[lines.length - 1] = longer;
+    else if (lines.length === 1 && !fits(stretch)) lines.splice(0, 1, ...joinedHead(lines[0]!, stretch, fits));
+    else lines.push(...linesOf(stretch, fits));
+  }
+  return lines;
+}
+
+/** "S" does not stand alone above "= 1 + 2 + …" when that must break anyway. */
+function joinedHead(head: Term[], stretch: Term[], fits: (terms: Term[]) => boolean) {
+  if (stretch.length === 1 || !fits([...head, stretch[0]!])) return [head, ...linesOf(stretch, fits)];
+  const first = { ...head[0]!, tex: [...head, stretch[0]!].map(({ tex }) => tex).join("") };
+  return linesOf([first, ...stretch.slice(1)], fits);
+}
+
+/** No sign of TeX is printed wider: a formula that is short enough need not be measured. */
+const WIDEST_SIGN = 1.5;
+/** Among words a formula is cut finer than it must be, so that its first piece can fill the line that has begun. */
+const INLINE_SHARE = 1 / 3;
+
+/** For what the estimate misses, and for the full stop after a formula. */
+const SLACK = 0.98;
+const PUNCTUATION_ROOM = 0.25;
+
+export const usableRoom = (room: number) => Math.max(1, room * SLACK - PUNCTUATION_ROOM);
+export const roomFor = (width: number) => (width + PUNCTUATION_ROOM) / SLACK;
+
+/** The formula itself when it fits into `room` ems; else its pieces. */
+export function fitFormula(formula: Formula, room: number): Formula[] {
+  const { tex, display } = formula;
+  if (tex.length * WIDEST_SIGN <= room) return [formula];
+  const widthOf = (piece: string) => formulaWidth(piece, display);
+  const usable = usableRoom(room);
+  if ((widthOf(tex) ?? 0) <= usable) return [formula];
+
+  const fits = (terms: Term[]) => (widthOf(texOf(terms)) ?? 0) <= (display ? usable : usable * INLINE_SHARE);
+  const lines = UNBREAKABLE.test(tex) ? [tex] : linesOf(termsOf(tex), fits).map(texOf);
+  const pieces = lines.every((line) => widthOf(line) !== null) ? lines : [tex];
+  return pieces.map((piece) => {
+    const scale = Math.floor((100 * usable) / widthOf(piece)!) / 100;
+    return { ...formula, tex: piece, ...(scale < 1 && { scale: Math.max(0.01, scale) }) };
+  });
+}
