@@ -12,8 +12,8 @@ import { PrintAssets } from "#main/export/print-assets.ts";
 import { examDocuments } from "#render/exam/print-set.ts";
 import { fileDocument } from "#render/file/layout.ts";
 import { NO_WATERMARK } from "#render/markup.ts";
-import { br, paragraph, textToInlines } from "#render/nodes.ts";
-import { examModel, SIGN_TABLE } from "#render/testing/exam.ts";
+import { paragraph, textToInlines } from "#render/nodes.ts";
+import { examModel } from "#render/testing/exam.ts";
 import { hiddenShell } from "./hidden-shell.ts";
 
 vi.setConfig({ testTimeout: 120_000 });
@@ -134,9 +134,12 @@ test("wherever a line ends, a formula keeps its full stop and a word its underli
 });
 
 test("wherever a page ends, a question stays with its table and its options", async () => {
-  const question = questionBlocks(choice("q1", { deBai: "Stem", hinh: SIGN_TABLE, ...allOptions("last") }));
+  const dong = range(4).map(() => ["x", "y"]);
+  const question = questionBlocks(
+    choice("q1", { deBai: "Stem", hinh: { kieu: "bang", dong, moTa: "" }, ...allOptions("last") }),
+  );
   const pieces = await print(
-    range(10).flatMap((n): PrintBlock[] => [paragraph([], ...Array(37 + n).fill(br)), ...question, { t: "break" }]),
+    range(10).flatMap((n): PrintBlock[] => [...range(28 + n).map(() => text("dòng")), ...question, { t: "break" }]),
   );
   const stemPages = having(pieces, "Stem").map(({ page }) => page);
   expect(having(pieces, "last").map(({ page }) => page)).toEqual(stemPages.flatMap((page) => Array(4).fill(page)));

@@ -4,15 +4,15 @@ import { formulaWidth } from "./widths.ts";
 
 export type Formula = Extract<PrintInline, { t: "math" }>;
 
-/** A command, a number, an arrow of chemistry, blanks, or one sign. */
-const TOKEN = /\\(?:[A-Za-z]+|.)|\d+(?:[.,]\d+)*|<=>|<->|->|\s+|./gsu;
+/** A command, a number, a relation typed as two signs, blanks, or one sign. */
+const TOKEN = /\\(?:[A-Za-z]+|.)|\d+(?:[.,]\d+)*|[=-]>|[<>]=|\s+|./gsu;
 
 const OPENS = /^(?:\{|\\left|\\begin)$/;
 const CLOSES = /^(?:\}|\\right|\\end)$/;
 const BRACKET_DEPTH: Record<string, number> = { "(": 1, "[": 1, "\\{": 1, ")": -1, "]": -1, "\\}": -1 };
 
 const RELATION =
-  /^(?:[=<>≤≥≠≈⇒⇔→]|\\(?:[lg]eq?(?:slant)?|neq?|approx|equiv|sim|to|iff|implies|x?(?:[Ll]ong)?(?:[Ll]eft)?[Rr]ightarrow))$/;
+  /^(?:[=-]>|[<>]=|[=<>≤≥≠≈⇒⇔→]|\\(?:[lg]eq?(?:slant)?|neq?|approx|equiv|sim|to|iff|implies|x?(?:[Ll]ong)?(?:[Ll]eft)?[Rr]ightarrow))$/;
 const SEPARATOR = /^(?:[,;]|\\q?quad|\\\\)$/;
 const SUM = /^(?:[-+−±]|\\(?:pm|mp|cup|cap|setminus))$/;
 const PRODUCT = /^(?:[:×·]|\\(?:cdot|times|div))$/;
@@ -36,23 +36,33 @@ function topLevel(tex: string) {
   return tokens;
 }
 
+/** Before an operator or after a comma of a reaction; between words, but not between the groups of a number. */
+const PARTINGS: Record<string, RegExp> = {
+  ce: /(?<= )(?=[+=] |->|<=>|<->)|(?<=, )/,
+  text: /(?<= )(?=\D)|(?<=\D )/,
+};
+
+/** A part may not end inside a group, a formula or the label of an arrow. */
+function isClosed(part: string) {
+  const count = (sign: string) => part.split(sign).length - 1;
+  return count("{") === count("}") && count("[") === count("]") && count("$") % 2 === 0;
+}
+
 /** The typesetter keeps a reaction or a sentence in one box: it becomes one for each substance, or each word. */
 function opened(token: string) {
-  const [, command, inside] = /^\\(ce|text)\{(.*)\}$/s.exec(token) ?? [];
+  const [, command = "", inside] = /^\\(ce|text)\{(.*)\}$/s.exec(token) ?? [];
   if (!inside) return [token];
-  const parts = [""];
-  const inner = topLevel(inside);
-  for (const [at, each] of inner.entries()) {
-    const [before, last] = [inner[at - 2], inner[at - 1] ?? ""];
-    const isOperator = /^(?:<=>|<->|->)$/.test(each) || (/^[+=]$/.test(each) && inner[at + 1] === " ");
-    if (last === " " && (command === "text" || isOperator || before === ",")) parts.push("");
-    parts[parts.length - 1] += each;
+  const parts: string[] = [];
+  for (const part of inside.split(PARTINGS[command]!)) {
+    parts.push(parts.length === 0 || isClosed(parts.at(-1)!) ? part : parts.pop() + part);
   }
   return parts.map((part) => `\\${command}{${part}}`);
 }
 
 /** A stretch that stays in one line. `cost` is how badly a break before it reads, from 0. */
 type Term = { tex: string; cost: number; switches: string };
+
+const endsLine = ({ tex }: Term) => tex.trimEnd().endsWith("\\\\");
 
 const COST_IN_BRACKETS = 3;
 
@@ -136,7 +146,8 @@ export function fitFormula(formula: Formula, room: number): Formula[] {
   const usable = usableRoom(room);
   if ((widthOf(tex) ?? 0) <= usable) return [formula];
 
-  const fits = (terms: Term[]) => (widthOf(texOf(terms)) ?? 0) <= (display ? usable : usable * INLINE_SHARE);
+  const limit = display ? usable : usable * INLINE_SHARE;
+  const fits = (terms: Term[]) => !terms.slice(0, -1).some(endsLine) && (widthOf(texOf(terms)) ?? 0) <= limit;
   const lines = UNBREAKABLE.test(tex) ? [tex] : linesOf(termsOf(tex), fits).map(texOf);
   const pieces = lines.every((line) => widthOf(line) !== null) ? lines : [tex];
   return pieces.map((piece) => {
