@@ -3,6 +3,7 @@ import "katex/dist/katex.min.css";
 import "./math.css";
 import { memo } from "react";
 import { splitTextMath } from "#core/artifact/math-spans.ts";
+import { fitFormula } from "#render/fit-formula.ts";
 import { TEX_OPTIONS, typesetInText } from "#render/typeset.ts";
 import { classes } from "../kit/classes.ts";
 import { inPlace } from "../kit/in-place.tsx";
@@ -45,11 +46,25 @@ const lines = (text: string) =>
     </>
   ));
 
+/** In ems: an option on a question's card has about so much. */
+const NARROW_ROOM = 15;
+
+/** The typesetter keeps a reaction in one box, which would run over what stands beside it. */
+function formulaInText({ tex, display }: Formula) {
+  if (display || !tex.includes("\\ce{")) return mathSpanView({ tex, display });
+  return inPlace(fitFormula({ t: "math", tex }, NARROW_ROOM), (piece, index) => (
+    <>
+      {index > 0 && " "}
+      {mathSpanView(piece)}
+    </>
+  ));
+}
+
 type MathText = { text: string; className?: string };
 
 const TextMath = memo(({ text, className }: MathText) => (
   <span className={classes("lx-ex-text", className)}>
-    {inPlace(splitTextMath(text), (run) => (run.kind === "math" ? mathSpanView(run) : lines(run.text)))}
+    {inPlace(splitTextMath(text), (run) => (run.kind === "math" ? formulaInText(run) : lines(run.text)))}
   </span>
 ));
 
