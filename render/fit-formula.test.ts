@@ -16,7 +16,7 @@ test.each([
   ["1234567,25 + 7654321,75", "1234567,25 | {}+ 7654321,75"],
   [tex`\rm a + b + c \not= x^+ + y + z`, tex`\rm a + b + c | \rm \not= x^+ + y + z`],
   [tex`\ce{Zn + H2SO4 -> ZnSO4 + H2}`, tex`\ce{Zn }\ce{+ H2SO4 } | \ce{-> ZnSO4 }\ce{+ H2}`],
-  [tex`\ce{N2 + 3H2 ->[xt, p] 2NH3 + H2O}`, tex`\ce{N2 }\ce{+ 3H2 } | \,\ce{->[xt, p] 2NH3 } | {}\ce{+ H2O}`],
+  [tex`\ce{N2 + 3H2 ->[xt, p] 2NH3 + H2O}`, tex`\ce{N2 }\ce{+ 3H2 } | \ce{->[xt, p] 2NH3 } | {}\ce{+ H2O}`],
   [
     tex`\text{Số tiền cần là 1 000 000 đồng}`,
     tex`\text{Số }\text{tiền }\text{cần }\text{là } | {}\text{1 000 000 }\text{đồng}`,

@@ -90,14 +90,10 @@ function termsOf(tex: string) {
   return terms;
 }
 
-/** LibreOffice sets a formula below the line when it begins with a labelled arrow. */
-const LABELLED_ARROW = /^\\(?:x|ce\{[<=-]+>\[)/;
-
 /** The empty group keeps a leading minus an operator, with its room. */
 function texOf(terms: Term[]) {
-  const { switches, cost, tex } = terms[0]!;
-  const lead = LABELLED_ARROW.test(tex) ? "\\," : cost > 0 ? "{}" : "";
-  return switches + lead + terms.map((term) => term.tex).join("");
+  const { switches, cost } = terms[0]!;
+  return switches + (cost > 0 ? "{}" : "") + terms.map((term) => term.tex).join("");
 }
 
 /** Lines that `fits` accepts, where there are such: a stretch is broken at dearer places only if it is too wide alone. */
