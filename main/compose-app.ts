@@ -10,6 +10,7 @@ import { PAGE_IMAGE_COMMANDS } from "#core/documents/page-image.ts";
 import { enableAiForAllProjects } from "#data/projects/records.ts";
 import { composeAi, composeJobs } from "./ai/compose.ts";
 import type { OutlineHook } from "./ai/jobs/outline-note.ts";
+import { storeAccount } from "./app/account.ts";
 import { displayReportCommands } from "./app/display-report-commands.ts";
 import { OnboardingService, onboardingCommands } from "./app/onboarding.ts";
 import { projectCommands } from "./app/project-commands.ts";
@@ -31,13 +32,17 @@ import { setDiagnosticsSink } from "./host/diagnostics.ts";
 import type { Domain } from "./host/domain.ts";
 import { removeLeftovers } from "./host/leftovers.ts";
 import { afterFirstScreen } from "./host/on-demand.ts";
+import type { Account } from "./host/secrets.ts";
 import { composeLessons } from "./teach/compose.ts";
 import { composeDecks } from "./teach/deck/compose.ts";
 import { composeSlides } from "./teach/slides/compose.ts";
 import { composeUpdates } from "./updates/compose.ts";
 import type { DeckDocStore } from "./windows/deck-docs.ts";
 
-export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; documentWorker?: SpawnWorker }) {
+export function composeApp({
+  account = {},
+  ...inputs
+}: CoreInputs & { account?: Account; deckDocs: DeckDocStore; documentWorker?: SpawnWorker }) {
   const domains: Domain[] = [];
   const beforeSignOut: SignOutHook[] = [];
   function join<Joined extends Domain>(domain: Joined) {
@@ -62,10 +67,11 @@ export function composeApp(inputs: CoreInputs & { deckDocs: DeckDocStore; docume
 
   const { client, connectivity, server } = join(composeAi({ core }));
 
+  const accountNotKept = !storeAccount(core.secrets, account);
   const signOutState: SignOutState = { running: false };
   join({
     commands: [
-      sessionCommands({ core, server, connectivity, beforeSignOut, signOutState }),
+      sessionCommands({ core, server, connectivity, beforeSignOut, signOutState, accountNotKept }),
       displayReportCommands({ core, client }),
     ],
   });

@@ -5,8 +5,11 @@
 import { hostname } from "node:os";
 import { CodedError } from "#core/base/coded-error.ts";
 import { readAppState, type WindowPlacement, writeAppState } from "#data/app/state.ts";
+<<<<<<< HEAD
 import { type KillGroupAfterUs, setGroupKiller } from "./ai/local/process.ts";
 import { storeAccount } from "./app/account.ts";
+=======
+>>>>>>> 6c3ca7c (Say that no AI source is set up wherever the AI is asked, and what to do about it)
 import { type ComposedApp, composeApp } from "./compose-app.ts";
 import { backendUrl, devBackendWarning } from "./host/addresses.ts";
 import { AppPaths } from "./host/app-paths.ts";
@@ -99,6 +102,7 @@ export async function startApp(
   };
   const deckDocs = DeckDocStore();
   const app: ComposedApp = composeApp({
+    account,
     deckDocs,
     paths: AppPaths(userData),
     encryption: desktop.encryption,
@@ -115,7 +119,6 @@ export async function startApp(
     borrowedAccount: backend?.account,
   });
   const { core } = app;
-  storeAccount(core.secrets, account);
   const menu = applicationMenu({ platform, isPackaged, onShowTour: () => core.emit("help") });
 
   async function end() {

@@ -31,6 +31,8 @@ export const Session = z.strictObject({
   aiSource: AiSource,
   /** The backend service can be asked. Without an account, and with it as the source, no AI source is set up. */
   hasAccount: z.boolean(),
+  /** This start was given an account, and could not keep it. */
+  accountNotKept: z.literal(true).optional(),
   /** The school or organisation of the account. */
   unitName: z.string().min(1).nullable(),
   accountName: z.string().min(1).nullable(),

@@ -4,6 +4,7 @@
  */
 import type { CostEstimate, CostEstimateRequest } from "#core/ai/backend.ts";
 import type { AiSource } from "#core/ai/source.ts";
+import { CodedError } from "#core/base/coded-error.ts";
 import type { AppCore } from "../host/app-core.ts";
 import type { DiagnosticsLog } from "../host/diagnostics.ts";
 import { readSecret } from "../host/secrets.ts";
@@ -21,6 +22,11 @@ const LOCAL_TOKEN = "local";
 /** What to hand the client with AI work. Null: no source is set up, and the work is to be refused. */
 export const aiToken = (core: Pick<AppCore, "machineSettings" | "secrets">): Token =>
   accountToken(core) ?? (usesLocalAi(core) ? LOCAL_TOKEN : null);
+
+/** For work that goes on in the background, where a refusal would reach nobody. */
+export function checkAiSource(core: Pick<AppCore, "machineSettings" | "secrets">) {
+  if (aiToken(core) === null) throw new CodedError("AI_SOURCE_MISSING");
+}
 
 /** What the backend gets to see of a token of `aiToken`. */
 export const backendToken = (token: Token): Token => (token === LOCAL_TOKEN ? null : token);
@@ -43,13 +49,17 @@ export function AiClient(
       aiSource() === "server" ? backend.estimate(backendToken(token), request) : { ok: true, data: FREE },
     async callSkill<Result>(call: SkillCall<Result>) {
       const source = aiSource();
-      if (source === "server") return backend.callSkill({ ...call, token: backendToken(call.token) });
-      return (await localRoute(source)).callSkill(call);
+      if (source !== "server") return (await localRoute(source)).callSkill(call);
+      return backendToken(call.token) === null
+        ? { ok: false, code: "AI_SOURCE_MISSING", billed: false }
+        : backend.callSkill(call);
     },
     async streamChat(call: ChatCall) {
       const source = aiSource();
-      if (source === "server") return backend.streamChat({ ...call, token: backendToken(call.token) });
-      return (await localRoute(source)).streamChat(call);
+      if (source !== "server") return (await localRoute(source)).streamChat(call);
+      return backendToken(call.token) === null
+        ? { kind: "refused", code: "AI_SOURCE_MISSING" }
+        : backend.streamChat(call);
     },
   };
 }

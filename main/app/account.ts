@@ -21,11 +21,13 @@ export function takeAccount(env: Record<string, string | undefined>): Account {
   return account;
 }
 
-/** Where the system cannot keep secrets, the application starts all the same, without the account. */
+/** Answers whether it is kept. Where the system cannot keep secrets, the application starts without the account. */
 export function storeAccount(secrets: SecretsStore, account: Account) {
   try {
     for (const [secret, value] of Object.entries(account) as [AccountSecret, string][]) secrets.write(secret, value);
+    return true;
   } catch (error) {
     reportOnConsole("could not store the account", error);
+    return false;
   }
 }

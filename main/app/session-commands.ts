@@ -21,14 +21,16 @@ interface SessionNeeds {
   server: Pick<ServerState, "clear">;
   beforeSignOut: readonly SignOutHook[];
   signOutState: SignOutState;
+  accountNotKept?: boolean;
 }
 
-function sessionSnapshot({ core, connectivity }: Pick<SessionNeeds, "core" | "connectivity">): Session {
+function sessionSnapshot({ core, connectivity, accountNotKept }: SessionNeeds): Session {
   const signedIn = readSecret(core.secrets, "deviceToken") !== null;
   const account = (name: AccountSecret) => (signedIn && readSecret(core.secrets, name)) || null;
   return {
     aiSource: core.machineSettings().aiSource,
     hasAccount: signedIn,
+    ...(accountNotKept && { accountNotKept }),
     unitName: null,
     accountName: account("accountName"),
     accountEmail: account("accountEmail"),

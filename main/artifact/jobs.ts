@@ -6,7 +6,7 @@ import type { CostEstimateRequest } from "#core/ai/backend.ts";
 import type { JobIssue } from "#core/artifact/record.ts";
 import { CodedError } from "#core/base/coded-error.ts";
 import { insertJob } from "#data/ai/jobs.ts";
-import { type AiClient, aiToken } from "../ai/client.ts";
+import { type AiClient, aiToken, checkAiSource } from "../ai/client.ts";
 import type { Connectivity } from "../ai/connectivity.ts";
 import type { JobKit } from "../ai/job-kit.ts";
 import type { CallStep } from "../ai/jobs/call-once.ts";
@@ -65,12 +65,14 @@ export async function estimateSteps(
   { core, client }: Pick<JobNeeds, "core" | "client">,
   steps: CostEstimateRequest["steps"],
 ) {
+  checkAiSource(core);
   const reply = await client.estimate(aiToken(core), { steps });
   if (!reply.ok) throw new CodedError(reply.code, reply.params, reply.retryAfter);
   return reply.data;
 }
 
-export function checkOnline({ connectivity }: Pick<JobNeeds, "connectivity">) {
+export function checkOnline({ core, connectivity }: Pick<JobNeeds, "core" | "connectivity">) {
+  checkAiSource(core);
   if (!connectivity.online()) throw new CodedError("CONNECTION_FAILED");
 }
 
@@ -86,7 +88,7 @@ export function launchJob(
   work: (run: JobRun) => Promise<JobStop | null>,
 ) {
   if (kit.runningFor(artifactId)) throw new CodedError("JOB_RUNNING");
-  checkOnline({ connectivity });
+  checkOnline({ core, connectivity });
   const token = aiToken(core);
   const { id: jobId } = insertJob(
     core.store.db(),

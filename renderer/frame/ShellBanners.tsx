@@ -7,7 +7,7 @@ import { appTexts } from "../texts/app-texts.ts";
 import { budgetAlert, offlineBannerText, showOnce } from "./notices.ts";
 
 /**
- * That no AI source is set up or the network is gone, as long as it is so; and on the home screen, once a month for each
+ * That the account could not be kept, that no AI source is set up or the network is gone, as long as it is so; and on the home screen, once a month for each
  * level, the AI budget.
  */
 export function ShellBanners({ route, session, usage }: { route: Route; session: Session; usage: UsageView | null }) {
@@ -27,9 +27,10 @@ export function ShellBanners({ route, session, usage }: { route: Route; session:
   const noSource = lacksAiSource(session) && route.screen !== "settings";
   const offline = lacksAiSource(session) ? null : offlineBannerText(session);
   const budget = alert && alert.key === shownKey ? alert.text : null;
-  if (!noSource && !offline && !budget) return null;
+  if (!session.accountNotKept && !noSource && !offline && !budget) return null;
   return (
     <div className="lx-banners">
+      {session.accountNotKept && <Banner tone="warning">{appTexts.accountNotKept}</Banner>}
       {noSource && (
         <Banner tone="info" action={<ChooseAiSourceButton />}>
           {appTexts.noAiSource}

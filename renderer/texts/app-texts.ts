@@ -55,6 +55,12 @@ export const appTexts = {
   noAiSourceLock: "Chưa thiết lập nguồn AI. Chọn ở mục Nguồn AI trong Cài đặt.",
   noAiSourceHelp:
     "Chưa thiết lập nguồn AI: máy này chưa có tài khoản Lessora. Thầy cô chọn một công cụ đã cài và đã đăng nhập trên máy.",
+  noAiToolHelp:
+    "Chưa thiết lập nguồn AI. Thầy cô cài Claude Code hoặc Codex lên máy này, đăng nhập công cụ đó, mở lại Lessora rồi chọn công cụ ở dưới; nếu trường đã có tài khoản Lessora thì nhờ người quản trị kích hoạt trên máy này.",
+  chosenAiToolMissing: (tool: string) =>
+    `Máy này chưa cài ${tool}. Thầy cô cài và đăng nhập công cụ đó rồi mở lại Lessora, hoặc chọn nguồn khác.`,
+  accountNotKept:
+    "Không lưu được tài khoản Lessora: máy này chưa mở được kho mật khẩu của hệ thống hoặc ổ đĩa không ghi được. Thầy cô nhờ người quản trị kiểm tra rồi kích hoạt lại tài khoản.",
   chooseAiSource: "Chọn Nguồn AI",
   noAccount: "Máy này chưa có tài khoản Lessora.",
   noUsageWithoutAccount: "AI đang chạy bằng công cụ trên máy này. Chỉ tài khoản Lessora mới có số liệu sử dụng ở đây.",

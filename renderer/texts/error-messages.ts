@@ -70,6 +70,7 @@ const errorMessages: Record<IpcErrorCode, (details: ErrorDetails) => string> = {
   DECK_LOGO_INVALID: () => appMessages.deckLogoInvalid,
   DECK_PPTX_NO_THEME: () => appMessages.deckPptxNoTheme,
   UPDATE_UNAVAILABLE: () => appTexts.updateUnavailable,
+  AI_SOURCE_MISSING: () => appTexts.noAiSourceLock,
   LOCAL_AI_MISSING: () => appTexts.localAiMissing,
   LOCAL_AI_FAILED: () => appTexts.localAiFailed,
   DECK_LOOK_UNREADABLE: () => appTexts.deckLookUnreadable,

@@ -8,7 +8,8 @@ import { fieldParams } from "../../host/command-host.ts";
 
 /** "CONNECTION_FAILED": the backend was not reached, or not understood. "CONNECTION_LOST": an exchange broke off. */
 type ConnectionCode = "CONNECTION_FAILED" | "CONNECTION_LOST";
-type LocalAiCode = "LOCAL_AI_MISSING" | "LOCAL_AI_FAILED";
+/** What keeps AI work from its source on this side of any network. */
+type SourceCode = "AI_SOURCE_MISSING" | "LOCAL_AI_MISSING" | "LOCAL_AI_FAILED";
 
 export const isConnectionCode = (code: string): code is ConnectionCode =>
   code === "CONNECTION_FAILED" || code === "CONNECTION_LOST";
@@ -26,14 +27,14 @@ export type BackendReply<Data> = { ok: true; data: Data } | ({ ok: false; transp
 /** `billed`: the backend may have charged for the call, although it failed. */
 type Charge = { billed: boolean; usage?: TokenUsage; amount?: MoneyAmount | null };
 
-export type SkillCallFailure = { ok: false } & Refusal<LocalAiCode> & Charge;
+export type SkillCallFailure = { ok: false } & Refusal<SourceCode> & Charge;
 export type SkillCallResult<Result = unknown> =
   { ok: true; result: Result; promptVersion: string; usage: TokenUsage; amount: MoneyAmount | null } | SkillCallFailure;
 
 /** How a streamed answer ended. `transport` asks the caller to report the connection as failed. */
 export type StreamOutcome =
   | { kind: "finished"; last: "done" | "error" }
-  | ({ kind: "refused"; transport?: true } & Refusal<LocalAiCode>)
+  | ({ kind: "refused"; transport?: true } & Refusal<SourceCode>)
   | { kind: "aborted" }
   | { kind: "lost"; transport?: true };
 

@@ -1,4 +1,5 @@
 /** Keeps each project's instructions, memory, pinned items and schedules, and the timer that acts on them. */
+
 import {
   INSTRUCTIONS_MAX,
   MEMORY_MAX,
@@ -10,6 +11,7 @@ import { findConversation } from "#data/assistant/conversations.ts";
 import { readProjectSpace, writeProjectSpace } from "#data/assistant/project-space.ts";
 import { checkProjectWritable } from "#data/base/project-access.ts";
 import { findProjectOrThrow } from "#data/projects/records.ts";
+import { checkAiSource } from "../../ai/client.ts";
 import type { SignOutState } from "../../app/session-commands.ts";
 import { wrapCommands } from "../../host/command-host.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
@@ -82,6 +84,7 @@ export function ProjectSpace(needs: MemoryNeeds & ScheduleNeeds & { signOutState
     },
     refreshProjectMemory: async ({ id }) => {
       checkActive(id);
+      checkAiSource(core);
       memory.refresh(id, await needs.retrieval.service());
       return spaceView(id);
     },

@@ -7,13 +7,11 @@ import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { SettingsGroup, SettingsRow } from "../../kit/Settings.tsx";
 import { Switch } from "../../kit/Switch.tsx";
-import { lacksAiSource } from "../../shell/ai-lock.tsx";
 import { focusIfIdle } from "../../shell/focus.ts";
 import { navigate, useRoute } from "../../shell/navigation.ts";
 import { useOnboarding } from "../../shell/onboarding.ts";
 import { useSession } from "../../shell/session.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
-import { appTexts } from "../../texts/app-texts.ts";
 import { profileOf } from "../../texts/formats.ts";
 import { screenLabels } from "../../texts/labels.ts";
 import { alwaysEstimate, setAlwaysEstimate } from "../jobs/always-estimate.ts";
@@ -22,7 +20,7 @@ import { UsagePanel } from "../usage/UsagePanel.tsx";
 import { AccountTab } from "./AccountTab.tsx";
 import { AiSourceChoice } from "./AiSourceChoice.tsx";
 import { AssistantGroup } from "./AssistantGroup.tsx";
-import { settingsTabs } from "./choices.ts";
+import { aiSourceHelp, settingsTabs } from "./choices.ts";
 import { TeachingProfilesRows } from "./TeachingProfilesRows.tsx";
 import { useSettings } from "./use-settings.ts";
 
@@ -37,6 +35,8 @@ export function SettingsScreen() {
   const { data: localAi } = useCommandQuery("detectLocalAi", {}, { domains: ["settings"] });
   usePublishScreenContext(settingsScreenContext({ settings }));
 
+  const found = { server: session.hasAccount, ...localAi };
+  const sourceHelp = aiSourceHelp(settings.aiSource, found);
   const { id: tab, label } = settingsTabs.find(({ id }) => id === params.tab) ?? settingsTabs[0];
 
   return (
@@ -81,12 +81,8 @@ export function SettingsScreen() {
         {tab === "account" && <AccountTab summary={summary.data} report={setFailure} />}
         {tab === "ai" && (
           <>
-            {lacksAiSource(session) && <Banner tone="info">{appTexts.noAiSourceHelp}</Banner>}
-            <AiSourceChoice
-              value={settings.aiSource}
-              found={{ server: session.hasAccount, ...localAi }}
-              onChange={(aiSource) => save({ aiSource })}
-            />
+            {sourceHelp && <Banner tone="info">{sourceHelp}</Banner>}
+            <AiSourceChoice value={settings.aiSource} found={found} onChange={(aiSource) => save({ aiSource })} />
           </>
         )}
         {tab === "usage" && (

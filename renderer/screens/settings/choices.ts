@@ -2,6 +2,7 @@
 
 import type { AiSource } from "#core/ai/source.ts";
 import type { SettingsView } from "#core/app/settings.ts";
+import { appTexts } from "../../texts/app-texts.ts";
 
 /** In effect while the stored settings cannot be read. */
 export const defaultSettings: SettingsView = {
@@ -36,6 +37,15 @@ export const aiSourceNotes: Record<AiSource, string> = {
   claude: "Chạy bằng tài khoản Claude của thầy cô",
   codex: "Chạy bằng tài khoản ChatGPT của thầy cô",
 };
+
+const aiToolNames = { claude: "Claude Code", codex: "Codex" };
+
+/** The next step while the chosen source cannot answer. `found` tells which sources this machine has, as far as known. */
+export function aiSourceHelp(chosen: AiSource, found: Partial<Record<AiSource, boolean>>) {
+  if (found[chosen] !== false) return null;
+  if (chosen !== "server") return appTexts.chosenAiToolMissing(aiToolNames[chosen]);
+  return found.claude === false && found.codex === false ? appTexts.noAiToolHelp : appTexts.noAiSourceHelp;
+}
 
 const toolStates = { found: "Đã cài trên máy", missing: "Chưa cài" };
 export const aiSourceStates: Record<AiSource, typeof toolStates> = {
