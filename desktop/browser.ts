@@ -7,6 +7,7 @@ import { rmSync, statfsSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { BrowserError } from "./browser-error.ts";
+import { emptyDiscardedProfile } from "./discarded-profile.ts";
 import { setPreferences } from "./preferences.ts";
 import { freeProfile } from "./profile-lock.ts";
 import { Connection } from "./protocol.ts";
@@ -99,6 +100,7 @@ export async function startBrowser(options: BrowserOptions) {
   if (!options.headless && platform === "linux" && !env.DISPLAY && !env.WAYLAND_DISPLAY)
     throw new BrowserError("display");
   await freeProfile(options.profile);
+  emptyDiscardedProfile(options.profile);
   setPreferences(options.profile);
   const reports = join(options.profile, "reports");
   rmSync(reports, { recursive: true, force: true });
@@ -143,7 +145,7 @@ export async function startBrowser(options: BrowserOptions) {
       complaints += error.message;
       resolve();
     });
-  });
+  }).then(() => emptyDiscardedProfile(options.profile));
 
   function kill() {
     if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return;

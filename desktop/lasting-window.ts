@@ -2,19 +2,26 @@
 import { type AppWindow, openWindow, type WindowOptions } from "./app-window.ts";
 import type { Browser } from "./browser.ts";
 
+export type LastingWindow = AppWindow & {
+  /** Closes the window's browser, and opens the window again in a new one. */
+  renew(): Promise<void>;
+};
+
 /** It comes back on its first page, away from the frame that took the browser down. */
 export async function openLastingWindow(
   first: Browser,
   startAnother: () => Promise<Browser>,
   options: WindowOptions,
-): Promise<AppWindow> {
+): Promise<LastingWindow> {
   let browser = first;
   let window = await openWindow(browser, options);
   let closing = false;
+  let retired: Browser | undefined;
 
   async function last() {
     await window.closed;
-    while (browser.hasHung() && !closing) {
+    while ((browser.hasHung() || browser === retired) && !closing) {
+      await browser.ended;
       browser = await startAnother();
       if (closing) return browser.close();
       window = await openWindow(browser, options);
@@ -35,6 +42,10 @@ export async function openLastingWindow(
       await window.close();
       await browser.close();
       await closed;
+    },
+    renew() {
+      retired = browser;
+      return window.close();
     },
     focus: () => window.focus(),
     isFullScreen: () => window.isFullScreen(),

@@ -2,6 +2,7 @@ import { delimiter } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { standInTool } from "#main/testing/stand-in-tools.ts";
 import { openApp } from "./app.ts";
+import { command } from "./exam.ts";
 
 test("A teacher without an account is led to the tool on her machine, and no server hears of her", async () => {
   const codex = standInTool("codex", { script: "" });
@@ -39,6 +40,23 @@ test("When the network goes, the teacher reads since when, and still has her las
     await page.locator("nav ::-p-text(Tài khoản)").click();
     await page.locator("::-p-text(Kiểm tra lại)").click();
     await page.waitForSelector(".lx-banners", { hidden: true });
+  } finally {
+    await close();
+  }
+});
+
+test("Without an AI source, all that needs one says so, and nothing blames the network", async () => {
+  const { page, close } = await openApp({ account: false });
+  try {
+    const prefill = { mon: "toan", lop: 10 } as const;
+    const { projectId: id } = await command(page, "createExam", { projectId: null, prefill, from: "dialog" });
+    for (const ask of [
+      () => command(page, "suggestProjectText", { id, kind: "instructions", text: "" }),
+      () => command(page, "briefTeachWish", { kind: "lesson", text: "Giáo án bài Quang hợp, KHTN 7" }),
+      () => command(page, "refreshProjectMemory", { id }),
+    ]) {
+      await expect(ask()).rejects.toThrow("AI_SOURCE_MISSING");
+    }
   } finally {
     await close();
   }

@@ -8,13 +8,27 @@
  *     await app.page.locator("text/Dự án").click();
  *     await app.close();
  */
+
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import puppeteer, { type Page } from "puppeteer-core";
+import { setTimeout as sleep } from "node:timers/promises";
+import puppeteer from "puppeteer-core";
+import type { Browser } from "#desktop/browser.ts";
 import { startDevBackend } from "#dev/backend/server.ts";
 import { start } from "#main/entry.ts";
 import { skipWelcome } from "./welcome.ts";
+
+/** The application's own pipe carries this second client: no port is opened for it. */
+async function drive(browser: Browser) {
+  const transport: { onmessage?: (message: string) => void; send(message: string): void; close(): void } = {
+    send: (message) => guest.send(message),
+    close: () => guest.close(),
+  };
+  const guest = await browser.guest((message) => transport.onmessage?.(message));
+  const driver = await puppeteer.connect({ transport, defaultViewport: null });
+  return { browser, driver, page: (await driver.pages())[0]! };
+}
 
 export async function openApp(given: { userData?: string; account?: boolean; welcome?: boolean } = {}) {
   const userData = given.userData ?? (await mkdtemp(join(tmpdir(), "lessora-e2e-")));
@@ -26,22 +40,24 @@ export async function openApp(given: { userData?: string; account?: boolean; wel
     await backend.close();
     throw new Error("The application runs already.");
   }
-  const { browser } = running;
-  // The application's own pipe carries this second client: no port is opened for it.
-  const transport: { onmessage?: (message: string) => void; send(message: string): void; close(): void } = {
-    send: (message) => guest.send(message),
-    close: () => guest.close(),
-  };
-  const guest = await browser.guest((message) => transport.onmessage?.(message));
-  const driver = await puppeteer.connect({ transport, defaultViewport: null });
-  const page: Page = (await driver.pages())[0]!;
+  let driven = await drive(running.browser);
   return {
-    page,
+    page: driven.page,
+    /** The page of the window that follows this one, as after a sign-out. */
+    async nextPage() {
+      while (running.browser === driven.browser) await sleep(50);
+      await running.browser.ready;
+      const targets = async () => (await running.browser.browser.send("Target.getTargets")).targetInfos;
+      while (!(await targets()).some(({ url }) => url.startsWith("https:"))) await sleep(50);
+      driven = await drive(running.browser);
+      await driven.page.waitForSelector(".lx-rail");
+      return driven.page;
+    },
     userData,
     running,
     backend,
     async close() {
-      await driver.disconnect();
+      await driven.driver.disconnect();
       await running.quit();
       await backend.close();
       if (!given.userData) await rm(userData, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });

@@ -82,7 +82,7 @@ test("quitting ends all three; the next start tells of the job and reads on", { 
 test("signing out ends all three, and the application goes on with nothing", { timeout: 120_000 }, async () => {
   const { app, userData } = await busyApp();
   await command(app.page, "signOut", { confirmation: "XOÁ KHO" });
-  expect((await command(app.page, "listProjects", {})).rows).toEqual([]);
+  expect((await command(await app.nextPage(), "listProjects", {})).rows).toEqual([]);
   await app.close();
   expect(storedFiles(userData)).toEqual([]);
   await expectEndedInOrder(userData);

@@ -1,14 +1,17 @@
+import { readdirSync, readFileSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import type { Session } from "#core/app/session.ts";
+import { testFolder } from "#data/testing/store.ts";
 import { openApp } from "./app.ts";
+import { command } from "./exam.ts";
 
 test("A photo from a phone becomes the teacher's picture, and signing out takes it away", async () => {
-  const { page, userData, close } = await openApp();
-  const profile = async () => {
-    const { data } = (await page.evaluate("lessora.invoke('getSession', {})")) as { data: Session };
+  const { page, nextPage, userData, close } = await openApp();
+  const profile = async (shown = page) => {
+    const { data } = (await shown.evaluate("lessora.invoke('getSession', {})")) as { data: Session };
     return data.profile!;
   };
   try {
@@ -33,9 +36,46 @@ test("A photo from a phone becomes the teacher's picture, and signing out takes 
 
     await page.locator("input[autocomplete=off]").fill("XOÁ KHO");
     await page.locator("button:not([aria-disabled]) ::-p-text(Đăng xuất và xoá)").click();
-    await page.waitForSelector(".lx-rail .lx-avatar-img", { hidden: true });
-    expect(await profile()).toEqual({ name: null, honorific: null, avatar: null });
+    expect(await profile(await nextPage())).toEqual({ name: null, honorific: null, avatar: null });
   } finally {
     await close();
+  }
+});
+
+function filesHolding(folder: string, word: string) {
+  const holds = (path: string) => {
+    try {
+      const bytes = readFileSync(path);
+      return bytes.includes(word) || bytes.includes(word, 0, "utf16le");
+    } catch {
+      return false; // A folder, or a file that the running browser has just removed.
+    }
+  };
+  return readdirSync(folder, { recursive: true, encoding: "utf8" }).filter((name) => holds(join(folder, name)));
+}
+
+test("After a sign-out no word of hers is left on the computer, and the next teacher is welcomed as new", async () => {
+  const userData = testFolder();
+  const word = "Qwzxkv";
+  const earlier = await openApp({ userData });
+  await command(earlier.page, "saveOnboarding", { profiles: ["course"] });
+  await earlier.page.locator(".lx-as-box textarea").fill(word);
+  await earlier.page.evaluate((word) => localStorage.setItem("lessora.unsaved.plan", word), word);
+  await earlier.close();
+  expect(filesHolding(userData, word)).not.toEqual([]);
+
+  const app = await openApp({ userData });
+  try {
+    await app.page.locator("button[aria-label='Cài đặt']").click();
+    await app.page.locator("nav ::-p-text(Tài khoản)").click();
+    await app.page.locator("input[autocomplete=off]").fill("XOÁ KHO");
+    await app.page.locator("button:not([aria-disabled]) ::-p-text(Đăng xuất và xoá)").click();
+    const page = await app.nextPage();
+    await page.waitForSelector("::-p-text(Tạo dự án mẫu Toán 10 để xem trước)");
+    const ticked = await page.$$eval("label:has(:checked)", (labels) => labels.map((label) => label.textContent));
+    expect(ticked).toEqual(["Giáo viên phổ thông", "Tạo dự án mẫu Toán 10 để xem trước"]);
+    expect(filesHolding(userData, word)).toEqual([]);
+  } finally {
+    await app.close();
   }
 });

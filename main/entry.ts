@@ -6,8 +6,9 @@ import { mkdirSync } from "node:fs";
 import { enableCompileCache } from "node:module";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { AppWindow, WindowOptions } from "#desktop/app-window.ts";
+import type { WindowOptions } from "#desktop/app-window.ts";
 import type { Browser } from "#desktop/browser.ts";
+import type { LastingWindow } from "#desktop/lasting-window.ts";
 import { AppPaths, userDataFolder } from "./host/app-paths.ts";
 import { appVersion, isPackaged, resourcesPath } from "./host/build-settings.ts";
 import type { BorrowedBackend } from "./start-app.ts";
@@ -79,6 +80,7 @@ export async function start({ userData, headless, backend }: StartOptions) {
     const { interfacePolicy } = await import("./windows/main-window.ts");
     const { bridge } = await import("#bridge/bridge.ts");
     const { openLastingWindow } = await import("#desktop/lasting-window.ts");
+    const { discardProfile, emptyDiscardedProfile } = await import("#desktop/discarded-profile.ts");
     const { serveFolder } = await import("#desktop/files.ts");
     const { HiddenWindows } = await import("#desktop/hidden-windows.ts");
     const { copyText } = await import("#desktop/os/clipboard.ts");
@@ -88,7 +90,8 @@ export async function start({ userData, headless, backend }: StartOptions) {
     const { showInFolder } = await import("#desktop/os/show-in-folder.ts");
     const { killGroupAfterUs } = await import("#desktop/watchdog.ts");
 
-    let window: AppWindow;
+    const hiddenProfile = join(userData, "hidden-browser");
+    let window: LastingWindow;
     async function openInAnyBrowser(options: WindowOptions) {
       try {
         window = await openLastingWindow(visible, startVisible, options);
@@ -110,8 +113,14 @@ export async function start({ userData, headless, backend }: StartOptions) {
         openWindow: (options) =>
           openInAnyBrowser({ ...options, page: PAGE, schemes: ["lx-deck"], preload: bridge, development: !isPackaged }),
         openHiddenWindow(size) {
-          hidden ??= HiddenWindows({ ...program(), profile: join(userData, "hidden-browser") });
+          hidden ??= HiddenWindows({ ...program(), profile: hiddenProfile });
           return hidden.open(size);
+        },
+        discardWindowData: () => [profile, hiddenProfile].forEach(discardProfile),
+        async renewWindows() {
+          await hidden?.close();
+          emptyDiscardedProfile(hiddenProfile);
+          await window.renew();
         },
         files: serveFolder(builtPage("renderer"), [["content-security-policy", interfacePolicy]]),
         copyText: (text) => copyText(window.page, text),
@@ -134,7 +143,14 @@ export async function start({ userData, headless, backend }: StartOptions) {
       running.quit();
       return ended;
     };
-    return { browser: visible, ended, quit };
+    return {
+      /** The one that shows the window now. */
+      get browser() {
+        return browser!;
+      },
+      ended,
+      quit,
+    };
   } catch (error) {
     browser?.kill();
     instance.release();

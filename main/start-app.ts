@@ -5,11 +5,7 @@
 import { hostname } from "node:os";
 import { CodedError } from "#core/base/coded-error.ts";
 import { readAppState, type WindowPlacement, writeAppState } from "#data/app/state.ts";
-<<<<<<< HEAD
 import { type KillGroupAfterUs, setGroupKiller } from "./ai/local/process.ts";
-import { storeAccount } from "./app/account.ts";
-=======
->>>>>>> 6c3ca7c (Say that no AI source is set up wherever the AI is asked, and what to do about it)
 import { type ComposedApp, composeApp } from "./compose-app.ts";
 import { backendUrl, devBackendWarning } from "./host/addresses.ts";
 import { AppPaths } from "./host/app-paths.ts";
@@ -31,7 +27,8 @@ import { PrintServices } from "./windows/print-services.ts";
 type Answer = ReturnType<typeof answerCommands>;
 
 /** What the application needs of the system that it runs on. */
-export interface Desktop extends Pick<ShellServices, "showSaveDialog" | "showOpenDialog"> {
+export interface Desktop
+  extends Pick<ShellServices, "showSaveDialog" | "showOpenDialog" | "discardWindowData" | "renewWindows"> {
   encryption: OsEncryption;
   /** `quit` is what the window's menu does to end the application. */
   openWindow(options: VisibleWindowOptions & { answer: Answer; quit: () => void }): Promise<VisibleWindow>;
@@ -90,6 +87,8 @@ export async function startApp(
     relaunch,
     showSaveDialog: (options) => desktop.showSaveDialog(options).catch(refuseDialog),
     showOpenDialog: (options) => desktop.showOpenDialog(options).catch(refuseDialog),
+    discardWindowData: desktop.discardWindowData,
+    renewWindows: desktop.renewWindows,
     showItemInFolder: (path) => void desktop.showInFolder(path).catch(() => {}),
     ...PrintServices({ open: desktop.openHiddenWindow, textBoxScript }),
     openPageWindow: openPageWindow(desktop.openHiddenWindow, builtPage("pages/index.html")),

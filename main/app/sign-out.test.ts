@@ -15,6 +15,7 @@ import { testCore } from "../testing/core.ts";
 import { testInputs } from "../testing/inputs.ts";
 import { runSignOut, type SignOutHook } from "./sign-out.ts";
 
+const CHANGES = CHANGE_TOPICS.filter((topic) => topic !== "help");
 const PLACE = { x: 10, y: 20, width: 1300, height: 700, maximized: false };
 
 /** A store with a project, an account, a server state, a log, and the settings that a sign-out keeps. */
@@ -75,7 +76,7 @@ test("a sign-out stops all work, leaves nothing of the account, and goes on with
     "secrets",
     "store",
   ]);
-  expect(told).toEqual([...CHANGE_TOPICS]);
+  expect(told).toEqual([...CHANGES, "200 ms"]);
 });
 
 test("when work cannot be stopped, nothing happens at all", async () => {
@@ -98,7 +99,7 @@ test("a store that another program holds is wiped by a later start, which opens 
   await expect(done).rejects.toThrow("SIGN_OUT_INCOMPLETE");
   await null;
   expect(core.store.isOpen()).toBe(false);
-  expect(told).toEqual([...CHANGE_TOPICS, "3000 ms", "relaunch"]);
+  expect(told).toEqual([...CHANGES, "3000 ms", "relaunch"]);
   const marker = join(core.paths.userData, "signout.marker");
   expect(readFileSync(marker, "utf8")).toBe("signed-out\n");
 

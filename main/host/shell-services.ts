@@ -9,6 +9,10 @@ export interface ShellServices {
   copyText(text: string): Promise<void>;
   /** Ends this process in order and starts the application again. */
   relaunch(): void;
+  /** All that the windows' browsers have kept is removed as soon as they have ended, also when that is by a crash. */
+  discardWindowData(): void;
+  /** Ends the windows' browsers, and opens the main window again on its first page. */
+  renewWindows(): Promise<void>;
   /** The chosen path, or null when the teacher cancelled. Starts in the Documents folder. */
   showSaveDialog(options: { defaultName: string; filterName: string; extensions: string[] }): Promise<string | null>;
   /** The one existing file that was chosen, or null. */

@@ -20,7 +20,7 @@ export const testInputs = (paths: AppPaths): CoreInputs & { deckDocs: DeckDocSto
   emit: () => {},
   emitStream: () => {},
   // A test gives the operations that it needs.
-  shell: { isFullScreen: () => false } as ShellServices,
+  shell: { isFullScreen: () => false, discardWindowData() {}, async renewWindows() {} } as ShellServices,
   env: {},
   isPackaged: false,
   appVersion: "1.2.3",
