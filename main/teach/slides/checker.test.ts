@@ -37,6 +37,11 @@ test.each<[string, Partial<Slide>, object]>([
   ],
   ["a box that cuts its text", { html: '<p style="height:9px;overflow:hidden">x</p>' }, { loi: ["1 chữ tràn hộp"] }],
   [
+    "an explanation that leaves the slide once it is shown",
+    { html: question("th").replace("</div>", '<p data-lx-giai style="height:900px">x</p></div>') },
+    { trangThai: "can_xem", loi: ["Tràn khung 64 px"] },
+  ],
+  [
     "forbidden tags",
     { html: '<form><meta http-equiv="refresh" content="0"><script>for(;;);</script></form>' },
     { loi: ["script", "meta", "form"].map((tag) => `Slide có thẻ ${tag} không được dùng`) },

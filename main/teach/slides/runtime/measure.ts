@@ -2,8 +2,8 @@
 import type { SlideCheckReport } from "../check-report.ts";
 import { errorsOf, MAX_ERRORS } from "./errors.ts";
 import { FORBIDDEN_TAGS } from "./markup.ts";
-import { all, OVERLAYS, STAGE } from "./page.ts";
-import { QUESTION, RIGHT_OPTION } from "./quiz.ts";
+import { all, fontsLoaded, OVERLAYS, STAGE } from "./page.ts";
+import { QUESTION, RIGHT_OPTION, reveal } from "./quiz.ts";
 import type { LiveSlide } from "./slide.ts";
 
 const LEVELS = ["nb", "th", "vd", "vdc"];
@@ -70,6 +70,18 @@ function measureOverflow(section: Element) {
   return { tranPx: Math.min(MAX_OVERFLOW, Math.floor(reach / scale)), chuTran };
 }
 
+/** A quiz is seen twice: as it is asked, and with its explanations, as in class and on the answer page. */
+async function measureAskedAndAnswered(section: Element) {
+  const asked = measureOverflow(section);
+  const questions = all(section, QUESTION);
+  if (questions.length === 0) return asked;
+  for (const question of questions) reveal(question);
+  // An explanation may hold the slide's first formula.
+  await fontsLoaded();
+  const answered = measureOverflow(section);
+  return { tranPx: Math.max(asked.tranPx, answered.tranPx), chuTran: Math.max(asked.chuTran, answered.chuTran) };
+}
+
 export const quotedFamily = (font: string) => `"${font.replace(/["\\]/g, "")}"`;
 
 /** A font is missing when a text set in it is as wide as in whichever font stands behind it. */
@@ -89,7 +101,7 @@ function isFontMissing(font: string) {
   return missing;
 }
 
-export function measureSlide(slide: LiveSlide | undefined, fonts: string[]): SlideCheckReport {
+export async function measureSlide(slide: LiveSlide | undefined, fonts: string[]): Promise<SlideCheckReport> {
   if (!slide) {
     const loi = ["Trang không có slide nào"];
     return { loi, tranPx: 0, chuTran: 0, buoc: 0, cau: [0, 0, 0, 0], phongThieu: [], html: "" };
@@ -104,7 +116,7 @@ export function measureSlide(slide: LiveSlide | undefined, fonts: string[]): Sli
   ]);
   return {
     loi: [...loi].slice(0, MAX_ERRORS),
-    ...measureOverflow(section),
+    ...(await measureAskedAndAnswered(section)),
     buoc: slide.maxStep,
     cau,
     phongThieu: fonts.filter(isFontMissing).slice(0, MAX_MISSING_FONTS),
