@@ -17,13 +17,30 @@ const BASELINES = { sup: 30_000, sub: -25_000 };
 /** The ids 1 and 2 are the tree's and the picture's. */
 const FIRST_BOX_ID = 3;
 
-function pptxTextRun({ t, px, b, i, shift, color, font }: Run) {
-  const marks = [b && ' b="1"', i && ' i="1"', shift && ` baseline="${BASELINES[shift]}"`].filter(Boolean).join("");
-  const fill = `<a:solidFill><a:srgbClr val="${/^[0-9A-F]{6}$/.test(color) ? color : "000000"}"/></a:solidFill>`;
+const colour = (hex: string) => `<a:srgbClr val="${/^[0-9A-F]{6}$/.test(hex) ? hex : "000000"}"/>`;
+const fill = (hex: string) => `<a:solidFill>${colour(hex)}</a:solidFill>`;
+
+function pptxTextRun({ t, px, b, i, underline, strike, shift, color, font }: Run) {
+  const marks = [
+    b && ' b="1"',
+    i && ' i="1"',
+    underline && ` u="${underline.style}"`,
+    strike && ' strike="sngStrike"',
+    shift && ` baseline="${BASELINES[shift]}"`,
+  ];
+  const lineFill = underline && underline.color !== color ? `<a:uFill>${fill(underline.color)}</a:uFill>` : "";
   return (
-    `<a:r><a:rPr lang="vi-VN" sz="${fontSize(px)}"${marks} dirty="0">` +
-    `${fill}${typeface("latin", font)}${typeface("cs", font)}</a:rPr><a:t>${escapeXml(t)}</a:t></a:r>`
+    `<a:r><a:rPr lang="vi-VN" sz="${fontSize(px)}"${marks.filter(Boolean).join("")} dirty="0">` +
+    `${fill(color)}${lineFill}${typeface("latin", font)}${typeface("cs", font)}</a:rPr><a:t>${escapeXml(t)}</a:t></a:r>`
   );
+}
+
+function bullet({ sign, color }: NonNullable<SlideTextBox["marker"]>) {
+  const mark =
+    typeof sign === "string"
+      ? `<a:buFont typeface="Arial"/><a:buChar char="${escapeXml(sign)}"/>`
+      : `<a:buAutoNum type="${sign.scheme}" startAt="${sign.n}"/>`;
+  return `<a:buClr>${colour(color)}</a:buClr>${mark}`;
 }
 
 function paragraphsOf(runs: Run[]) {
@@ -35,15 +52,17 @@ function paragraphsOf(runs: Run[]) {
   return paragraphs;
 }
 
-function pptxTextBox({ x, y, w, h, indent, lh, align, nowrap, runs }: SlideTextBox, id: number) {
+function pptxTextBox({ x, y, w, h, indent, lh, align, nowrap, marker, runs }: SlideTextBox, id: number) {
   const spacing =
     `<a:lnSpc><a:spcPts val="${lineSpacing(lh)}"/></a:lnSpc>` +
     '<a:spcBef><a:spcPts val="0"/></a:spcBef><a:spcAft><a:spcPts val="0"/></a:spcAft>';
   const paragraphs = paragraphsOf(runs).map((paragraph, index) => {
-    const firstLine = index === 0 && indent > 0 ? ` indent="${emu(indent)}"` : "";
+    const margin = emu(marker?.hang ?? 0);
+    const firstLine = index === 0 ? emu(indent) - margin : 0;
+    const mark = index === 0 && marker ? bullet(marker) : "<a:buNone/>";
     const endSize = fontSize((paragraph[0] ?? runs.find(({ br }) => !br))?.px ?? DEFAULT_PX);
     return (
-      `<a:p><a:pPr marL="0"${firstLine} algn="${align}">${spacing}<a:buNone/></a:pPr>` +
+      `<a:p><a:pPr marL="${margin}"${firstLine ? ` indent="${firstLine}"` : ""} algn="${align}">${spacing}${mark}</a:pPr>` +
       `${paragraph.map(pptxTextRun).join("")}<a:endParaRPr lang="vi-VN" sz="${endSize}" dirty="0"/></a:p>`
     );
   });

@@ -6,7 +6,7 @@ import type { Slide } from "#core/teach/slide.ts";
 import { testFolder } from "#data/testing/store.ts";
 import { sampleDeck } from "#dev/backend/answers/deck/sample.ts";
 import { hiddenShell } from "#e2e/hidden-shell.ts";
-import { packageParts } from "../../testing/office-package.ts";
+import { packageParts, packageProblems } from "../../testing/office-package.ts";
 import { deckAssets, testSlides } from "../../testing/slides.ts";
 import { deckExportBytes } from "./export-bytes.ts";
 
@@ -18,6 +18,10 @@ const exported = (format: "pdf" | "pptx", slides: Partial<Slide>[], using = shel
     format,
     { draft: false },
   );
+
+const isPictureBlank = async (bytes: Uint8Array, n: number) =>
+  (await sharp(unzipSync(bytes)[`ppt/media/image${n}.png`]).stats()).channels.every(({ min, max }) => min === max);
+const boxesOf = (bytes: Uint8Array) => packageParts(bytes)["ppt/slides/slide1.xml"]!.split("<p:sp>").slice(1);
 
 test("a PDF has a page for each slide and one for each quiz's answers, or the export fails", async () => {
   const quiz = { html: "<div data-lx-cau><canvas></canvas><p data-lx-giai>x</p></div>" };
@@ -45,7 +49,41 @@ test("texts become boxes and leave the picture; formulas stay in it", async () =
   // A centred text stays on its button, however much room there is beside it.
   expect(Number(/<a:ext cx="(\d+)"/.exec(button!)![1]) / 9525).toBeLessThan(128);
 
-  const isBlank = async (n: number) =>
-    (await sharp(unzipSync(bytes)[`ppt/media/image${n}.png`]).stats()).channels.every(({ min, max }) => min === max);
-  expect([await isBlank(1), await isBlank(2)]).toEqual([true, false]);
+  expect([await isPictureBlank(bytes, 1), await isPictureBlank(bytes, 2)]).toEqual([true, false]);
+});
+
+test("numbers, bullets and the lines of a text go into its box, or else stay in the picture", async () => {
+  const inBoxes = `<ol start="3"><li>a</li><li>b<br>c</li></ol><ul><li>clean<u><b>ed</b></u></li></ul>
+    <div style="text-decoration:line-through red"><p style="user-select:none;-webkit-text-fill-color:red;text-shadow:0 2px red">goed</p></div>`;
+  const inPicture = ["<ul style='list-style:\"✓\"'><li>a</li></ul>", '<p style="text-decoration:overline">abc</p>'];
+  const bytes = await exported(
+    "pptx",
+    [inBoxes, ...inPicture].map((html) => ({ html })),
+  );
+  expect(await packageProblems(bytes, "pptx")).toEqual([]);
+  expect(boxesOf(bytes)).toEqual([
+    expect.stringContaining('type="arabicPeriod" startAt="3"'),
+    expect.stringMatching(/startAt="4".*>b<.*<a:buNone\/>.*>c</),
+    expect.stringMatching(/<a:buChar char="•".*>clean<.* b="1" u="sng".*>ed</),
+    expect.stringContaining('strike="sngStrike"'),
+  ]);
+  expect(await Promise.all([1, 2, 3].map((n) => isPictureBlank(bytes, n)))).toEqual([true, false, false]);
+});
+
+test("only running text wraps; titles, short lines and code keep the lines that they had", async () => {
+  const html = `<p>một <b>hai</b><sup>2</sup><br>ba</p><pre>if a:\n  b</pre>
+    <h1 style="width:400px">Phương <i>trình</i></h1><p style="width:90px">một <b>hai</b> ba bốn</p>`;
+  const boxes = boxesOf(await exported("pptx", [{ html }])).map((box) => [
+    /wrap="(\w+)"/.exec(box)![1],
+    ...box
+      .split("<a:p>")
+      .slice(1)
+      .map((line) => line.replace(/<.*?>/g, "")),
+  ]);
+  expect(boxes).toEqual([
+    ["none", "một hai2", "ba"],
+    ["none", "if a:", "  b"],
+    ["none", "Phương", "trình"],
+    ["square", "một hai ba bốn"],
+  ]);
 });

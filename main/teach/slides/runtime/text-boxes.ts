@@ -3,6 +3,7 @@
  * What a box cannot show, such as a formula, stays in the picture.
  */
 import type { SlideTextBox } from "../../../host/slide-text-box.ts";
+import { listItems, listMarker } from "./list-markers.ts";
 import { all, FORMULAS, painted, STAGE } from "./page.ts";
 
 type Run = SlideTextBox["runs"][number];
@@ -11,17 +12,36 @@ type Run = SlideTextBox["runs"][number];
 const K = 1280 / STAGE.width;
 /** Room for a program that sets the same font a hair wider. */
 const SLACK = { width: 6, height: 4 };
+/**
+ * Few teachers have the deck's fonts, and the one that stands in may be this much wider, most of all in bold and large
+ * letters. One more line would cover the text below, so a title keeps its lines, and so does a text that never wrapped.
+ */
+const WIDER_FONT = 1.15;
+const BOLD = 600;
+const TITLE_PX = 44;
+/** What such a line must still leave free at the slide's edge. */
+const EDGE = 24;
 
 const LINE_BREAK: Run = { br: true, t: "", px: 0, color: "000000", b: false, i: false, font: "" };
 const BLOCK_DISPLAY = /^(block|list-item|flex|grid|table)/;
 const ALIGNMENTS: Record<string, SlideTextBox["align"]> = { center: "ctr", right: "r", end: "r", justify: "just" };
 const SHIFTS: Record<string, Run["shift"]> = { super: "sup", sub: "sub" };
+const UNDERLINES: Record<string, NonNullable<Run["underline"]>["style"]> = {
+  double: "dbl",
+  dotted: "dotted",
+  dashed: "dash",
+  wavy: "wavy",
+};
 
-/** Only the letters go: borders in the text's colour stay, and so do the labels and bullets that a stylesheet draws. */
+/**
+ * Only the letters go, with the lines through and under them. A highlight reaches nothing else: borders in the text's
+ * colour stay, and so do the labels and bullets that a stylesheet draws.
+ */
+const hiddenLetters = new Highlight();
 const HIDING_STYLE = `
-.lx-pptx-an, .lx-pptx-an * { -webkit-text-fill-color: transparent !important; text-shadow: none !important }
-${["::before", "::after", "::marker"].map((part) => `:is(.lx-pptx-an, .lx-pptx-an *)${part}`).join()} {
-  -webkit-text-fill-color: currentcolor !important }`;
+::highlight(lx-pptx-an) { color: transparent; -webkit-text-fill-color: transparent }
+.lx-pptx-an, .lx-pptx-an * { text-shadow: none !important }
+.lx-pptx-dau::marker { color: transparent !important }`;
 
 /** A computed colour may be in any notation; painted, it is four bytes. */
 function hexColour(colour: string) {
@@ -34,37 +54,96 @@ function hexColour(colour: string) {
 
 const px = (length: string) => Number.parseFloat(length) || 0;
 
-function runOf(text: string, element: Element): Run {
+/** The style that draws such a line across the element's text. It is not inherited, but drawn across what is inside. */
+function decoration(element: Element | null, line: string): CSSStyleDeclaration | undefined {
+  if (!element) return undefined;
   const style = getComputedStyle(element);
+  if (style.textDecorationLine.includes(line)) return style;
+  const standsApart = style.display.startsWith("inline-") || style.position === "absolute";
+  return standsApart ? undefined : decoration(element.parentElement, line);
+}
+
+function emptyRunOf(element: Element): Run {
+  const style = getComputedStyle(element);
+  const under = decoration(element, "underline");
   const shift = SHIFTS[style.verticalAlign];
   // PowerPoint makes raised and lowered letters smaller by itself.
   const { fontSize } = shift ? getComputedStyle(element.parentElement!) : style;
   return {
-    t: style.textTransform === "uppercase" ? text.toUpperCase() : text,
+    t: "",
     px: px(fontSize) * K,
     color: hexColour(style.color),
-    b: Number(style.fontWeight) >= 600,
+    b: Number(style.fontWeight) >= BOLD,
     i: style.fontStyle === "italic",
     font: style.fontFamily.split(",")[0]!.replace(/["']/g, "").trim(),
     shift,
+    underline: under && {
+      style: UNDERLINES[under.textDecorationStyle] ?? "sng",
+      color: hexColour(under.textDecorationColor),
+    },
+    strike: decoration(element, "line-through") !== undefined,
   };
 }
 
-/** The text of an element as runs, and the rectangle of its first line. */
-function readText(element: Element) {
+/** A line end, a row of blanks or a word. A blank that does not break is a letter like any other. */
+const TOKEN = /\n|([ \t\r\f]+)|[^ \t\n\r\f]+/g;
+
+/**
+ * The text of an element as runs, the rectangle of its first line, and whether a line ends for want of room. With
+ * `keepsLines`, such an end between two words becomes a line break.
+ */
+function readText(element: Element, keepsLines: boolean) {
   const runs: Run[] = [];
   let firstLine: DOMRect | undefined;
-  const atLineStart = () => runs.length === 0 || runs.at(-1) === LINE_BREAK;
+  /** Of the last word since a line break. */
+  let lastPiece: DOMRect | undefined;
+  let wraps = false;
+  const takesBlank = () => runs.length > 0 && runs.at(-1) !== LINE_BREAK && !runs.at(-1)!.t.endsWith(" ");
+  const beginsLine = ({ left, top }: DOMRect) => !!lastPiece && left < lastPiece.right - 1 && top > lastPiece.top;
+
+  function breakLine() {
+    runs.push(LINE_BREAK);
+    lastPiece = undefined;
+  }
+
+  function place(word: Range) {
+    const pieces = [...word.getClientRects()];
+    if (keepsLines && pieces[0] && beginsLine(pieces[0])) {
+      runs.at(-1)!.t = runs.at(-1)!.t.trimEnd();
+      breakLine();
+    }
+    for (const piece of pieces) {
+      firstLine ??= piece;
+      wraps ||= beginsLine(piece);
+      lastPiece = piece;
+    }
+  }
 
   function addText(node: Text, parent: Element) {
-    // A blank that does not break is a letter like any other.
-    const collapsed = node.data.replace(/[ \t\n\r\f]+/g, " ");
-    const text = atLineStart() || runs.at(-1)!.t.endsWith(" ") ? collapsed.replace(/^ /, "") : collapsed;
-    if (text) runs.push(runOf(text, parent));
-    if (firstLine || !text.trim()) return;
-    const range = new Range();
-    range.selectNodeContents(node);
-    firstLine = range.getClientRects()[0];
+    // Program code and verse may keep the blanks and line ends that they were written with.
+    const { whiteSpaceCollapse, textTransform } = getComputedStyle(parent);
+    const keepsBreaks = whiteSpaceCollapse !== "collapse";
+    const keepsBlanks = keepsBreaks && whiteSpaceCollapse !== "preserve-breaks";
+    let run: Run | undefined;
+    function write(text: string) {
+      if (!run || run !== runs.at(-1)) {
+        run = emptyRunOf(parent);
+        runs.push(run);
+      }
+      run.t += textTransform === "uppercase" ? text.toUpperCase() : text;
+    }
+    for (const { 0: token, 1: blanks, index } of node.data.matchAll(TOKEN)) {
+      if (token === "\n" && keepsBreaks) breakLine();
+      else if (token === "\n" || (blanks && !keepsBlanks)) {
+        if (takesBlank()) write(" ");
+      } else {
+        const word = new Range();
+        word.setStart(node, index);
+        word.setEnd(node, index + token.length);
+        place(word);
+        write(token);
+      }
+    }
   }
 
   function walk(parent: Element) {
@@ -73,13 +152,13 @@ function readText(element: Element) {
       if (!(node instanceof Element)) continue;
       const { display } = getComputedStyle(node);
       if (display === "none") continue;
-      if (node.localName === "br" || (BLOCK_DISPLAY.test(display) && runs.length > 0)) runs.push(LINE_BREAK);
+      if (node.localName === "br" || (BLOCK_DISPLAY.test(display) && runs.length > 0)) breakLine();
       walk(node);
     }
   }
 
   walk(element);
-  return { runs: runs.slice(0, runs.findLastIndex(({ t }) => t.trim()) + 1), firstLine };
+  return { runs: runs.slice(0, runs.findLastIndex(({ t }) => t.trim()) + 1), firstLine, wraps };
 }
 
 /** `onStage` takes a rectangle of the screen to px of the slide. */
@@ -113,12 +192,31 @@ function widened(element: Element, align: SlideTextBox["align"], isOneLine: bool
   return { left: left - margin, right: right + margin };
 }
 
+/** The factor, 1 for all but the longest, by which lines that do not wrap stay on the slide in a wider font. */
+function shrinkToStayOnSlide({ left, right }: ReturnType<OnStage>, align: SlideTextBox["align"]) {
+  const [before, after] = [Math.max(0, left - EDGE), Math.max(0, STAGE.width - EDGE - right)];
+  const spare = { l: after, just: after, r: before, ctr: 2 * Math.min(before, after) }[align];
+  return Math.min(1, (1 + spare / Math.max(1, right - left)) / WIDER_FONT);
+}
+
+/** PowerPoint has no line over letters; and a word inside a sentence of the picture would run into its neighbours. */
+function belongsToPicture(element: Element) {
+  const { backgroundClip, display } = getComputedStyle(element);
+  const isWords = (node: Node) => node instanceof Text && node.data.trim() !== "";
+  return (
+    element.querySelector(FORMULAS) !== null ||
+    backgroundClip.includes("text") ||
+    [element, ...all(element, "*")].some((each) => decoration(each, "overline")) ||
+    (display === "inline" && [...element.parentElement!.childNodes].some(isWords))
+  );
+}
+
 function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
   const style = getComputedStyle(element);
-  const isPainted = style.backgroundClip.includes("text");
   const isShown = element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
-  if (element.querySelector(FORMULAS) || isPainted || !isShown) return undefined;
-  const { runs, firstLine } = readText(element);
+  if (!isShown || belongsToPicture(element)) return undefined;
+  const isTitle = Number(style.fontWeight) >= BOLD || px(style.fontSize) >= TITLE_PX;
+  const { runs, firstLine, wraps } = readText(element, isTitle);
   if (!firstLine) return undefined;
 
   const line = onStage(firstLine);
@@ -127,9 +225,11 @@ function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
   const top = Math.max(content.top, line.top - (lh - (line.bottom - line.top)) / 2);
   const letters = new Range();
   letters.selectNodeContents(element);
-  const isOneLine = onStage(letters.getBoundingClientRect()).bottom - line.bottom < lh / 2;
+  const lines = onStage(letters.getBoundingClientRect());
+  const isOneLine = lines.bottom - line.bottom < lh / 2;
   const align = ALIGNMENTS[style.textAlign] ?? "l";
   const { left, right } = widened(element, align, isOneLine, onStage);
+  const shrink = wraps ? 1 : shrinkToStayOnSlide(lines, align);
   return {
     x: left * K,
     y: top * K,
@@ -139,9 +239,25 @@ function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
     indent: align === "ctr" || align === "r" ? 0 : Math.max(0, line.left - left) * K,
     lh: lh * K,
     align,
-    nowrap: style.textWrapMode === "nowrap",
-    runs,
+    nowrap: !wraps,
+    runs: runs.map((run) => ({ ...run, px: run.px * shrink })),
   };
+}
+
+/** The box reaches out to the left, over the place of its marker. */
+function addMarker(item: Element, box: SlideTextBox) {
+  const { sign, hangEm } = listMarker(item)!;
+  const hang = Math.min(box.x, hangEm * px(getComputedStyle(item).fontSize) * K);
+  const color = hexColour(getComputedStyle(item, "::marker").color);
+  Object.assign(box, { x: box.x - hang, w: box.w + hang, marker: { sign, color, hang } });
+  item.classList.add("lx-pptx-dau");
+}
+
+function hideLetters(element: Element) {
+  const letters = new Range();
+  letters.selectNodeContents(element);
+  hiddenLetters.add(letters);
+  element.classList.add("lx-pptx-an");
 }
 
 export async function takeTextBoxes(section: HTMLElement | undefined, scale: number) {
@@ -153,12 +269,25 @@ export async function takeTextBoxes(section: HTMLElement | undefined, scale: num
     right: (right - x) / scale,
     bottom: (bottom - y) / scale,
   });
-  const texts = all(section, "[data-lx-t]").map((element) => ({ element, box: textBox(element, onStage) }));
-  for (const { element, box } of texts) if (box) element.classList.add("lx-pptx-an");
+  const boxes = new Map<Element, SlideTextBox>();
+  for (const element of all(section, "[data-lx-t]")) {
+    const box = textBox(element, onStage);
+    if (box) boxes.set(element, box);
+  }
+  // A list's markers look alike: where one must stay in the picture, all do.
+  function takesMarker(item: Element) {
+    const box = boxes.get(item);
+    return box?.align === "l" && box.indent < 1 && listMarker(item);
+  }
+  const marked = [...boxes].filter(([element]) => element.matches("li") && listItems(element).every(takesMarker));
+  for (const [item, box] of marked) addMarker(item, box);
+  hiddenLetters.clear();
+  for (const element of boxes.keys()) hideLetters(element);
   await painted();
-  return texts.flatMap(({ box }) => box ?? []);
+  return [...boxes.values()];
 }
 
 export function addHidingStyle() {
+  CSS.highlights.set("lx-pptx-an", hiddenLetters);
   document.head.append(Object.assign(document.createElement("style"), { textContent: HIDING_STYLE }));
 }
