@@ -2,6 +2,7 @@
  * Puts a text that was edited in the frame into its slide. The frame is not trusted: only plain formatting passes, and
  * what the stored text had already.
  */
+import { withoutControlChars } from "#core/base/plain-text.ts";
 import type { Slide } from "#core/teach/slide.ts";
 
 const KEPT = new Set(["b", "strong", "i", "em", "u", "sup", "sub", "br", "span"]);
@@ -11,8 +12,6 @@ const DROPPED_WHOLE = new Set(
 
 /** Without the opening tag, a style element at the beginning would be moved into the head, and lost. */
 const parseBody = (html: string) => new DOMParser().parseFromString(`<!doctype html><body>${html}`, "text/html").body;
-
-const withoutControlChars = (text: string) => text.replace(/[^\t\n\P{Cc}]/gu, " ");
 
 /** The page's own mark on a step that is shown. */
 const SHOWN_STEP = "lx-hien";
@@ -34,7 +33,7 @@ function copyAttributes(tag: Element, copy: Element, stored: Element[]) {
 /** `stored` are the tags that the text had before: what they hold is the slide's own, and stays. */
 function copySafeInline(source: Node, target: Element, document: Document, stored: Element[]) {
   for (const node of source.childNodes) {
-    if (node.nodeType === Node.TEXT_NODE) target.append(withoutControlChars(node.textContent ?? ""));
+    if (node.nodeType === Node.TEXT_NODE) target.append(withoutControlChars(node.textContent ?? "", " "));
     if (node.nodeType !== Node.ELEMENT_NODE) continue;
     const tag = node as Element;
     const { localName } = tag;
