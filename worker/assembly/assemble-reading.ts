@@ -98,7 +98,8 @@ const sectionRecord = (section: SectionEntry, ids: Ids): DocumentSection => ({
 function readingStatus(pages: RoutedPage[], drafts: BlockDraft[]) {
   if (pages.some(({ status }) => status === "pending")) return "partial";
   // Where nothing could be read there is no summary to wait for.
-  const gaveNothing = drafts.every(isFurniture) && pages.some(({ status }) => status !== "ok");
+  const hasText = drafts.some((draft) => !isFurniture(draft) && (draft.text !== "" || draft.cells));
+  const gaveNothing = !hasText && pages.some(({ status }) => status !== "ok");
   return gaveNothing ? "ok_flagged" : "read_not_mapped";
 }
 

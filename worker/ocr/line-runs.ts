@@ -36,6 +36,7 @@ const ADVANCES: Measures = [
 const CLEARLY_LARGER = 1.25;
 /** Words and numbers that no sentence goes on from. A formula, a stamp or a speck makes a box of any size. */
 const TITLE = /^(?=.*\p{L}{3})[\p{Lu}\d§][\p{L}\d\s.,:()/&?–-]*(?<![,.])$/u;
+const BESIDE_PAGE_NUMBER = /^\d+ | \d{2,3}\.?$/;
 /** In sizes of the type: how far the two margins of a centred line may differ. */
 const CENTRED = 3;
 const MIN_SIZE = 4;
@@ -84,13 +85,14 @@ export function runsOfLines(lines: OcrPageLines["lines"], page: ImageSize): Text
   const top = least(measured, ({ middle }) => middle);
 
   return measured.map(({ text, x, w, middle, drop, byHeight, byWidth }, index) => {
-    const isTitle = TITLE.test(text) && !startsLowercase(texts[index + 1] ?? "");
+    const isHeader = isAllCaps(text) && BESIDE_PAGE_NUMBER.test(text);
+    const isTitle = TITLE.test(text) && !isHeader && !startsLowercase(texts[index + 1] ?? "");
     // Larger type is both taller and wider.
     const ratio = Math.min(byHeight / usualHeight, byWidth / usualWidth);
     const size = isTitle && ratio >= CLEARLY_LARGER && Number.isFinite(ratio) ? ratio * usualSize : usualSize;
     const isCentred = Math.abs(x + w / 2 - centre) <= (CENTRED * size) / 2;
-    const mayBeHeader = isAllCaps(text) && (middle === top || /^\d+ |\d{2}\.?$/.test(text));
-    const bold = isCentred && isSetAsTitle(text) && !mayBeHeader;
+    // Capitals at the very top may be a running header too.
+    const bold = isCentred && isSetAsTitle(text) && !isHeader && (middle > top || !isAllCaps(text));
     // The pieces of a curved line may overlap, and are still words apart.
     return { text: `${text} `, x, base: middle + drop * size, w, size, font: "ocr", bold };
   });
