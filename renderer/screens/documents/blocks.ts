@@ -1,4 +1,6 @@
 /** What the viewer of source documents works out from a document's blocks, boxes and sections. */
+import { mathSpans } from "#core/artifact/math-spans.ts";
+import { collapseSpaces, truncateText } from "#core/base/plain-text.ts";
 import type { BlockView, DocumentView } from "#core/documents/view.ts";
 import { PAGE_FURNITURE } from "#core/documents/vocabulary.ts";
 
@@ -28,12 +30,17 @@ export function pageBoxRect({ x, y, w, h }: NonNullable<BlockView["bbox"]>, widt
 
 const PREVIEW_MAX = 160;
 
-/** A block on one line. */
-export function blockPreviewText({ text, cells }: Pick<BlockView, "text" | "cells">) {
-  const line = (cells ? cells.map((cell) => cell.text).join(" | ") : text).replace(/\s+/g, " ").trim();
-  // Half an emoji would show as a broken character.
-  return line.length > PREVIEW_MAX ? `${line.slice(0, PREVIEW_MAX).replace(/[\uD800-\uDBFF]$/, "")}…` : line;
+/** A formula that the cut would part is kept whole, since half of it cannot be typeset. */
+export function shortLine(text: string, max: number, hasFormulas: boolean) {
+  const line = collapseSpaces(text);
+  const parted = hasFormulas && [...mathSpans(line, 0)].find(({ end }) => end > max);
+  const length = parted && parted.start < max ? parted.end : max;
+  return line.length > length ? `${truncateText(line, length)}…` : line;
 }
+
+/** A block on one line. */
+export const blockPreviewText = ({ text, cells }: Pick<BlockView, "text" | "cells">, hasFormulas = false) =>
+  shortLine(cells ? cells.map((cell) => cell.text).join(" | ") : text, PREVIEW_MAX, hasFormulas);
 
 export function sectionWithDescendants({ sections }: Pick<DocumentView, "sections">, sectionId: string) {
   const found = new Set([sectionId]);

@@ -1,12 +1,11 @@
 /** How the passages that a search found are named, weighed and shown in short. */
-import { mathSpans } from "#core/artifact/math-spans.ts";
 import { utf8Length } from "#core/base/byte-size.ts";
 import { sum } from "#core/base/lists.ts";
-import { collapseSpaces, truncateText } from "#core/base/plain-text.ts";
 import { PATH_SEPARATOR } from "#core/documents/chunk.ts";
 import { stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { labelKey } from "#core/documents/label-key.ts";
 import type { Passage, PassageReason, RetrievalResult } from "#core/documents/retrieval.ts";
+import { shortLine } from "./blocks.ts";
 
 const EXCERPT_MAX = 280;
 
@@ -35,10 +34,5 @@ const rankOf = ({ why }: Pick<Passage, "why">) => HIT_RANKS[why] ?? 0;
 export const bestFirst = <Found extends Pick<Passage, "score" | "why">>(passages: readonly Found[]) =>
   passages.toSorted((a, b) => b.score - a.score || rankOf(b) - rankOf(a));
 
-/** A formula that the cut would part is kept whole, since half of it cannot be typeset. */
-export function sourceExcerpt({ text }: Pick<Passage, "text">, hasFormulas: boolean) {
-  const line = collapseSpaces(stripCitationMarkers(text));
-  const parted = hasFormulas && [...mathSpans(line, 0)].find(({ end }) => end > EXCERPT_MAX);
-  const length = parted && parted.start < EXCERPT_MAX ? parted.end : EXCERPT_MAX;
-  return line.length > length ? `${truncateText(line, length)}…` : line;
-}
+export const sourceExcerpt = ({ text }: Pick<Passage, "text">, hasFormulas: boolean) =>
+  shortLine(stripCitationMarkers(text), EXCERPT_MAX, hasFormulas);

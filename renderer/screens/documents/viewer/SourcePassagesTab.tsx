@@ -16,6 +16,7 @@ import { errorMessage } from "../../../texts/error-messages.ts";
 import { sourceTexts } from "../../../texts/source-texts.ts";
 import { blockPreviewText, viewerBusyTargets } from "../blocks.ts";
 import { NotForAiMark, NotForAiSwitch } from "../NotForAi.tsx";
+import { holdsTex, SourceText } from "../SourceText.tsx";
 import { useSourceChange } from "../use-source-change.ts";
 import { Outline, OutlineEntry } from "./Outline.tsx";
 import { PassagePages } from "./PassagePages.tsx";
@@ -75,6 +76,7 @@ function Passages({
       onChange={(excluded) => change(targetId, callCommand("setNotForAi", { documentId, targetId, excluded }))}
     />
   );
+  const hasFormulas = holdsTex(view.document.kind);
   const blockEntry = (block: BlockView, isFocus: boolean) => (
     <li
       key={block.id}
@@ -82,7 +84,9 @@ function Passages({
       className={classes("lx-passage__block", isFocus && "lx-passage__block--focus")}
       aria-current={isFocus || undefined}
     >
-      <p>{blockPreviewText(block)}</p>
+      <p>
+        <SourceText text={blockPreviewText(block, hasFormulas)} hasFormulas={hasFormulas} />
+      </p>
       {isLockedFromAbove(block.id) && <small>{sourceTexts.bySection}</small>}
       {lock(block.id, blockPreviewText(block))}
     </li>
