@@ -5,13 +5,13 @@ import { PrintDocument, Watermark } from "../artifact/print-document.ts";
 import { StandardsStatus } from "../artifact/view.ts";
 import { type CommandEntry, EmptyRecord } from "../base/command.ts";
 import { QuestionId, Subject } from "../base/subjects.ts";
-import { Utf16Text } from "../base/utf16-text.ts";
+import { TrimmedText, Utf16Text } from "../base/utf16-text.ts";
 import { Hex8, JobId, Uuid } from "../base/values.ts";
 import { CurriculumChapter, SubjectInfo } from "./curriculum-view.ts";
 import { ExamExportDocument, ExamExportOutcome, ExamExportPart, ExamExportView } from "./export.ts";
 import { EXAM_ACK_KEY_PATTERN } from "./gates.ts";
 import { ExamQuestion } from "./questions.ts";
-import { ExamCodeOptions, ExamPrefill, ExamSetup, Grade, Points } from "./setup.ts";
+import { ExamCodeOptions, ExamPrefill, ExamSetup, Grade, MAX_NOTE_LENGTH, Points } from "./setup.ts";
 import { ExamEstimate, ExamListRow, ExamView } from "./view.ts";
 
 /** An edit of an approved version is stored as a new draft, which the answer then shows. */
@@ -29,6 +29,8 @@ export const EXAM_COMMANDS = {
       .strictObject({
         ...placeFields,
         prefill: ExamPrefill.nullable(),
+        /** What the teacher wants of the exam. It becomes the note of the setup. */
+        ghiChu: TrimmedText(MAX_NOTE_LENGTH).optional(),
         /** The editor marks the fields that the assistant filled. */
         from: z.enum(["dialog", "assistant"]),
       })

@@ -41,6 +41,7 @@ test.each([
   ["CO", "Co", 2],
   ["1 ∈ A", "1 ∉ A", 2],
   ["if x:\n  a()\n  b()", "if x:\n  a()\nb()", 2],
+  ["1 2", "1\n2", 2],
   ["sữa  bò", "sữa bò".normalize("NFD"), 1],
 ])("the key is moved from %j to %j", (first, second, dapAn) => {
   const question = choice("q1", { phuongAn: [first, second, "c", "d"], dapAn: 1 });

@@ -95,13 +95,14 @@ const wording = (question: ExamQuestion) => [
 
 /**
  * An answer is its text, not its letter: the same option in another place is the same answer. A capital or a mark is
- * often all that tells two options apart ("Aa" and "AA", "sữa" and "sửa"), and so is the indentation of a line of code.
+ * often all that tells two options apart ("Aa" and "AA", "sữa" and "sửa"), and so are the line breaks and the
+ * indentation of a program or its output.
  */
 const answerText = (question: ExamQuestion) =>
   question.loai === "tn" && question.dapAn
     ? question.phuongAn[question.dapAn - 1]!.normalize("NFC")
         .trim()
-        .replace(/\s+/g, (blanks) => /\n +$/.exec(blanks)?.[0] ?? " ")
+        .replace(/\s+/g, (blanks) => /\n *$/.exec(blanks)?.[0] ?? " ")
     : "";
 
 export const verifyStateOf = ({ changes, partial, unsettled }: VerifiedBank): VerificationRecord =>

@@ -30,6 +30,7 @@ type NewExam = {
   projectId: string | null;
   projectName?: string;
   prefill: ExamPrefill | null;
+  ghiChu?: string;
   from: "dialog" | "assistant";
 };
 export type Bank = Pick<ExamModel, "questions" | "verify">;
@@ -97,10 +98,10 @@ export function ExamService(context: ArtifactContext) {
         ({ row, latest }): ExamListRow => ({ ...row, questions: examQuestionCount(latest.model) }),
       ),
 
-    create({ projectId: given, projectName, prefill, from }: NewExam) {
+    create({ projectId: given, projectName, prefill, ghiChu = "", from }: NewExam) {
       const wanted = prefill ?? DEFAULT_PREFILL;
       const { setup, filled } = examSetupFromPrefill(wanted, standards.get().subjects.get(wanted.mon), "");
-      const model = newModel({ setup, prefilled: from === "assistant" ? filled : [] });
+      const model = newModel({ setup: { ...setup, ghiChu }, prefilled: from === "assistant" ? filled : [] });
       const created = transaction(db(), () => {
         const projectId = placeArtifact(core, "exam", given, projectName ?? examProjectName(setup.mon, setup.lop));
         const exam = { projectId, title: examShortTitle(setup), model, standards: standardsStamp(context) };

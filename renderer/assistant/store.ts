@@ -76,7 +76,7 @@ export type AssistantActions = {
   openScreen(target: AssistantScreen, projectId?: string): void;
   createProject(prefill: { level: Level; name: string }): void;
   /** Both resolve to true when the work was created. */
-  prefillSetup(prefill: ExamPrefillCard["prefill"]): Promise<boolean>;
+  prefillSetup(prefill: ExamPrefillCard["prefill"], asked?: string): Promise<boolean>;
   prefillTeach(card: TeachPrefillCard, asked?: string): Promise<boolean>;
   openTool(tool: "exam" | "lesson" | "deck", projectId: string | null): void;
 };

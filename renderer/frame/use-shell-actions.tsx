@@ -29,8 +29,9 @@ export function useShellActions() {
       else if (projectId) navigate(projectRoute(projectId));
     },
     createProject: setNewProject,
-    async prefillSetup(prefill) {
-      const reply = await callCommand("createExam", { projectId: null, prefill, from: "assistant" });
+    async prefillSetup(prefill, asked) {
+      const ghiChu = cleanWishText(asked);
+      const reply = await callCommand("createExam", { projectId: null, prefill, ghiChu, from: "assistant" });
       if (reply.ok) setQuickStart({ kind: "exam", ...reply.data });
       return reply.ok;
     },

@@ -22,7 +22,7 @@ const cardIcons = {
 /** True when the card has done its work. */
 async function perform(card: RunnableCard, actions: AssistantActions, asked: string | undefined) {
   if (card.command === "prefill_setup")
-    return card.kind === "exam" ? actions.prefillSetup(card.prefill) : actions.prefillTeach(card, asked);
+    return card.kind === "exam" ? actions.prefillSetup(card.prefill, asked) : actions.prefillTeach(card, asked);
   if (card.command === "open_screen") actions.openScreen(card.target, card.projectId);
   else actions.createProject({ level: card.level, name: card.name });
   return true;
