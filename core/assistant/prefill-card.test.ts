@@ -87,6 +87,10 @@ test.each([
     { chuong: 1, chuDe: 2 },
   ],
   [{ chuDeTen: "từ" }, { chuong: 2, chuDe: 3 }],
+  [{ chuDeTen: "Bài 22. Quang hợp" }, { chuong: 2, chuDe: 2 }],
+  [{ chuDeTen: "âm" }, { chuong: 2, chuDe: 4 }],
+  [{ chuDeTen: "kỹ thuật thu phát" }, { chuong: 2, chuDe: 4 }],
+  [{ chuDeTen: "?" }, undefined],
   [{ tenBai: "Quang hợp" }, { chuong: 2, chuDe: 2 }],
   [{ tenBai: "Quang" }, undefined],
   [{ chuDe: 1 }, undefined],
@@ -96,8 +100,8 @@ test.each([
     return { ...rest, topics: topics.map((topic, place) => ({ ...topic, name: names[place]! })) };
   };
   const chapters = [
-    named(1, ["Nguyên tử", "Vai trò của quang hợp"]),
-    named(2, ["Hô hấp tế bào", "Quang hợp", "Từ trường"]),
+    named(1, ["Nguyên tử", "Vai trò của quang hợp", "Nam châm"]),
+    named(2, ["Hô hấp tế bào", "Quang hợp", "Từ trường", "Kĩ thuật thu, phát âm thanh"]),
   ];
   const subjects = new Map([[toan.code, { ...toan, grades: [{ grade: 10, chapters }] }]]);
   expect(normalizeTeachPrefill({ ...head, kind: "lesson", prefill: { ...grade, ...wish } }, subjects)!.scope).toEqual(

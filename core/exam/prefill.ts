@@ -41,22 +41,30 @@ export function examSetupFromCurriculum(choice: {
   return setup;
 }
 
+const wordsOf = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, " ").trim();
+
 /** Accents count before they are ignored: "Từ" is no part of "Nguyên tử". */
-const SPELLINGS = [(text: string) => text.normalize("NFC").toLowerCase(), foldAccents];
+const SPELLINGS = [
+  (text: string) => wordsOf(text.normalize("NFC").toLowerCase()),
+  // Books write "kĩ" and "lí", many teachers "kỹ" and "lý".
+  (text: string) => wordsOf(foldAccents(text)).replace(/(?<=[hklmst])y\b/g, "i"),
+];
 
 const findSpelled =
   (fits: (name: string, wanted: string) => boolean) =>
-  <Named extends { name: string }>(list: readonly Named[], wanted: string | undefined) =>
-    wanted === undefined
-      ? undefined
-      : SPELLINGS.flatMap((spell) => list.filter(({ name }) => fits(spell(name), spell(wanted.trim()))))[0];
+  <Named extends { name: string }>(list: readonly Named[], wanted = "") =>
+    SPELLINGS.flatMap((spell) => list.filter(({ name }) => spell(wanted) && fits(spell(name), spell(wanted))))[0];
 
-export const findByWholeName = findSpelled((name, wanted) => name === wanted);
+/** What a teacher says before a name: "chương Dao động", "Bài 22. Quang hợp ở thực vật". */
+const NAME_LEAD = /^(chương|chuong|chủ đề|chu de|bài|bai)( \d+)? /;
+
+export const findByWholeName = findSpelled((name, wanted) => name === wanted || name === wanted.replace(NAME_LEAD, ""));
+const findByWords = findSpelled((name, wanted) => ` ${name} `.includes(` ${wanted} `));
 const findByPart = findSpelled((name, wanted) => name.includes(wanted));
 
-/** The one that is called so, else the first whose name holds the fragment. */
+/** The one that is called so, else the first whose name holds the fragment: "Âm" is in "Sóng âm" before "Nam châm". */
 export const findByName: typeof findByPart = (list, fragment) =>
-  findByWholeName(list, fragment) ?? findByPart(list, fragment);
+  findByWholeName(list, fragment) ?? findByWords(list, fragment) ?? findByPart(list, fragment);
 
 /** The indexes of the chapters that a teacher means. "Chapter 3" is the one called so; only where none is, the third. */
 export function pickChapters(
