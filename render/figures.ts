@@ -23,7 +23,7 @@ function figureTable({ dong }: TableFigure) {
 export function figureBlocks(figure: Figure | null | undefined, alt = "Hình"): PrintBlock[] {
   if (!figure) return [];
   if (figure.kieu === "bang") return [figureTable(figure)];
-  const drawn = renderFigure(figure);
+  const drawn = renderFigure(figure, { largeText: true });
   if (!drawn || drawn.svg.length > MAX_PRINT_FIGURE_SVG) return [];
   return [{ t: "figure", svg: drawn.svg, w: printedSize(drawn.w, 40, 680), h: printedSize(drawn.h, 20, 900), alt }];
 }

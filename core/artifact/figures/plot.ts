@@ -10,13 +10,15 @@ export type RenderedFigure = { svg: string; w: number; h: number };
 export const SVG_NAMESPACE = "http://www.w3.org/2000/svg";
 
 const WIDTH = 480;
+/** On a sheet this narrow the letters, which keep their size, are half as large again beside the curves. */
+const NARROW_WIDTH = 320;
 const MIN_HEIGHT = 200;
 const MAX_HEIGHT = 520;
 const MARGIN = 28;
 /** No font is measured here; this is about right for the figure's one font and size. */
 const CHAR_WIDTH = 7;
-/** Labels stay left of this line and below this baseline. */
-const LABEL_RIGHT = WIDTH - 4;
+/** Labels stay this far from the right edge, and below this baseline. */
+const LABEL_INSET = 4;
 const LABEL_TOP = 14;
 const MAX_TICK_INTERVALS = 12;
 /** Keeps a tick on the very end of a range from being lost to rounding. */
@@ -33,13 +35,16 @@ const ITALIC = { "font-style": "italic" };
 const CENTRED = { "text-anchor": "middle" };
 const ENDING_THERE = { "text-anchor": "end" };
 
+/** `largeText` is for a picture that will be scaled down. */
+export type PlotOptions = { largeText?: boolean };
+
 /** Null when a formula cannot be read or a range is empty. */
-export function plotToSvg(figure: GraphFigure): RenderedFigure | null {
+export function plotToSvg(figure: GraphFigure, { largeText = false }: PlotOptions = {}): RenderedFigure | null {
   const formulas = figure.ham.map(({ f }) => parseFormula(f));
   if (!formulas.every((formula) => formula !== null) || !isRange(figure.x) || !isRange(figure.y)) return null;
 
-  const frame = frameOf(figure);
-  const size = { width: WIDTH, height: frame.height };
+  const frame = frameOf(figure, largeText);
+  const size = { width: frame.width, height: frame.height };
   const content = [
     element("rect", { x: 0, y: 0, ...size, fill: "#ffffff" }),
     ...drawGrid(frame),
@@ -51,24 +56,26 @@ export function plotToSvg(figure: GraphFigure): RenderedFigure | null {
       .filter(({ x, y }) => isWithin(x, figure.x) && isWithin(y, figure.y))
       .flatMap((point) => drawPoint(frame, point)),
   ];
-  const root = { xmlns: SVG_NAMESPACE, viewBox: `0 0 ${WIDTH} ${frame.height}`, ...size };
-  return { svg: element("svg", root, content.join("")), w: WIDTH, h: frame.height };
+  const root = { xmlns: SVG_NAMESPACE, viewBox: `0 0 ${size.width} ${size.height}`, ...size };
+  return { svg: element("svg", root, content.join("")), w: WIDTH, h: Math.round((size.height * WIDTH) / size.width) };
 }
 
 const isRange = ([from, to]: AxisRange) => Number.isFinite(to - from) && from < to;
 const isWithin = (value: number, [from, to]: AxisRange) => value >= from && value <= to;
 
 /** Where everything stands, in pixels. Both axes have the same scale unless the plot would be too flat or too tall. */
-function frameOf({ x: [x0, x1], y: [y0, y1] }: GraphFigure) {
+function frameOf({ x: [x0, x1], y: [y0, y1] }: GraphFigure, largeText: boolean) {
   const xTicks = axisTicks(x0, x1);
   const yTicks = axisTicks(y0, y1);
   const left = Math.max(MARGIN, ...yTicks.map((tick) => 8 + CHAR_WIDTH * tickLabel(tick).length));
-  const xScale = (WIDTH - left - MARGIN) / (x1 - x0);
-  const height = Math.round(clamp((y1 - y0) * xScale + 2 * MARGIN, MIN_HEIGHT, MAX_HEIGHT));
+  const width = largeText ? clamp(left + roomForTicks(x0, x1) + MARGIN, NARROW_WIDTH, WIDTH) : WIDTH;
+  const xScale = (width - left - MARGIN) / (x1 - x0);
+  const height = Math.round(clamp((y1 - y0) * xScale + 2 * MARGIN, MIN_HEIGHT, (MAX_HEIGHT * width) / WIDTH));
   const yScale = (height - 2 * MARGIN) / (y1 - y0);
   const toX = (x: number) => left + (x - x0) * xScale;
   const toY = (y: number) => MARGIN + (y1 - y) * yScale;
   return {
+    width,
     height,
     left,
     bottom: height - MARGIN,
@@ -100,27 +107,33 @@ function axisTicks(from: number, to: number) {
   return ticks;
 }
 
+/** The length of a level axis whose numbers do not touch. */
+function roomForTicks(from: number, to: number) {
+  const longest = Math.max(0, ...axisTicks(from, to).map((tick) => tickLabel(tick).length));
+  return Math.ceil(((to - from) / tickStep(to - from)) * (CHAR_WIDTH * longest + LABEL_INSET));
+}
+
 export const withDecimalComma = (value: number) => String(value).replace(".", ",");
 const tickLabel = (value: number) => withDecimalComma(Math.round(value * 1000) / 1000);
 
-const drawGrid = ({ xTicks, yTicks, toX, toY, left, bottom }: Frame) => [
+const drawGrid = ({ xTicks, yTicks, toX, toY, width, left, bottom }: Frame) => [
   ...xTicks.map(toX).map((x) => line(x, MARGIN, x, bottom, GRID_LINE)),
-  ...yTicks.map(toY).map((y) => line(left, y, WIDTH - MARGIN, y, GRID_LINE)),
+  ...yTicks.map(toY).map((y) => line(left, y, width - MARGIN, y, GRID_LINE)),
 ];
 
-const drawAxes = ({ cross: { x, y }, left, bottom }: Frame) => [
-  line(left, y, WIDTH - 8, y, AXIS_LINE),
-  arrowHead({ x: WIDTH - 3, y }, { x: WIDTH - 13, y: y - 4 }, { x: WIDTH - 13, y: y + 4 }),
+const drawAxes = ({ cross: { x, y }, width, left, bottom }: Frame) => [
+  line(left, y, width - 8, y, AXIS_LINE),
+  arrowHead({ x: width - 3, y }, { x: width - 13, y: y - 4 }, { x: width - 13, y: y + 4 }),
   line(x, bottom, x, 8, AXIS_LINE),
   arrowHead({ x, y: 3 }, { x: x - 4, y: 13 }, { x: x + 4, y: 13 }),
 ];
 
-function nameAxes({ cross, showsOrigin }: Frame, { trucX, trucY }: GraphFigure) {
+function nameAxes({ width, cross, showsOrigin }: Frame, { trucX, trucY }: GraphFigure) {
   const [xName, yName] = [trucX || "x", trucY || "y"];
   const styleOf = (name: string) => (/^[A-Za-z]$/.test(name) ? ITALIC : {});
   return [
-    text(LABEL_RIGHT, cross.y - 8, xName, { ...ENDING_THERE, ...styleOf(xName) }),
-    labelBeside({ x: cross.x, y: LABEL_TOP }, 8, yName, styleOf(yName)),
+    text(width - LABEL_INSET, cross.y - 8, xName, { ...ENDING_THERE, ...styleOf(xName) }),
+    labelBeside(width, { x: cross.x, y: LABEL_TOP }, 8, yName, styleOf(yName)),
     showsOrigin ? text(cross.x - 11, cross.y + 14, "O") : "",
   ];
 }
@@ -143,31 +156,31 @@ function drawTicks({ xTicks, yTicks, toX, toY, cross: { x, y }, showsOrigin }: F
   ];
 }
 
-function drawCurve({ toX, toY }: Frame, figure: GraphFigure, formula: Formula, label: string) {
+function drawCurve({ width, toX, toY }: Frame, figure: GraphFigure, formula: Formula, label: string) {
   const polylines = sampleCurve(formula, ...figure.x, ...figure.y).map((polyline) =>
     polyline.map(({ x, y }) => ({ x: toX(x), y: toY(y) })),
   );
   const end = polylines.at(-1)?.at(-1);
   return [
     ...polylines.map((polyline) => element("polyline", { points: pointList(polyline), ...CURVE_LINE })),
-    end && label ? labelBeside(end, 6, label, ITALIC) : "",
+    end && label ? labelBeside(width, end, 6, label, ITALIC) : "",
   ];
 }
 
-function drawPoint({ toX, toY, cross }: Frame, point: GraphFigure["diem"][number]) {
+function drawPoint({ width, toX, toY, cross }: Frame, point: GraphFigure["diem"][number]) {
   const [x, y] = [toX(point.x), toY(point.y)];
   const isOffAxes = Math.abs(x - cross.x) > 0.5 && Math.abs(y - cross.y) > 0.5;
   return [
     ...(isOffAxes ? [line(x, y, x, cross.y, GUIDE_LINE), line(x, y, cross.x, y, GUIDE_LINE)] : []),
     element("circle", { cx: x, cy: y, r: 3.5, fill: BLACK }),
-    point.nhan ? labelBeside({ x, y }, 7, point.nhan) : "",
+    point.nhan ? labelBeside(width, { x, y }, 7, point.nhan) : "",
   ];
 }
 
 /** Above and right of the point, or left of it where the picture ends too soon. */
-function labelBeside({ x, y }: Point, gap: number, label: string, style: Attributes = {}) {
+function labelBeside(width: number, { x, y }: Point, gap: number, label: string, style: Attributes = {}) {
   const baseline = Math.max(LABEL_TOP, y - gap);
-  const fits = x + gap + CHAR_WIDTH * label.length <= LABEL_RIGHT;
+  const fits = x + gap + CHAR_WIDTH * label.length <= width - LABEL_INSET;
   return fits ? text(x + gap, baseline, label, style) : text(x - gap, baseline, label, { ...ENDING_THERE, ...style });
 }
 

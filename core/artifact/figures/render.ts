@@ -1,7 +1,7 @@
 /** A figure as a picture, for screens and documents, and as a line of words, for the AI. */
 import { clamp } from "../../base/numbers.ts";
 import type { AxisRange, DrawingFigure, Figure, GraphFigure } from "../figure.ts";
-import { plotToSvg, type RenderedFigure, withDecimalComma } from "./plot.ts";
+import { type PlotOptions, plotToSvg, type RenderedFigure, withDecimalComma } from "./plot.ts";
 import { sanitizeSvg } from "./sanitize-svg.ts";
 
 /** In pixels. */
@@ -9,8 +9,8 @@ const DRAWING_WIDTHS = [40, 480] as const;
 const DRAWING_HEIGHTS = [20, 900] as const;
 
 /** A stored drawing is cleaned again, since nobody knows who wrote the store. Tables are for each view to lay out. */
-export function renderFigure(figure: GraphFigure | DrawingFigure): RenderedFigure | null {
-  if (figure.kieu === "do_thi") return plotToSvg(figure);
+export function renderFigure(figure: GraphFigure | DrawingFigure, options?: PlotOptions): RenderedFigure | null {
+  if (figure.kieu === "do_thi") return plotToSvg(figure, options);
   const svg = sanitizeSvg(figure.svg);
   const viewBox = svg?.match(/ viewBox="([-\d.][-\d.,\s]*)"/)?.[1];
   const [, , width = 0, height = 0] = viewBox?.split(/[\s,]+/).map(Number) ?? [];
