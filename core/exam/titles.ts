@@ -29,11 +29,19 @@ const FILE_PREFIXES: Record<ExamExportDocument, string> = {
 /** Only these exams belong to a term, and name it. */
 export const isTermExam = (type: ExamType) => type === "giua_ky" || type === "cuoi_ky";
 
-export const examShortTitle = ({ loaiDe, mon, lop }: ExamSetup) =>
-  `${examTypeLabels[loaiDe]} · ${subjectName(mon, lop)} ${lop}`;
+/** A longer test has no kind of its own: it is of the usual one, and named after its true length. */
+const withTrueLength = (title: string, { loaiDe, thoiGian }: ExamSetup) =>
+  loaiDe === "kt45" && thoiGian > 45 ? title.replace("45", String(thoiGian)) : title;
 
-export function examPaperTitle({ loaiDe, header: { hocKy } }: ExamSetup) {
-  const title = PAPER_TITLES[loaiDe];
+export const examShortTitle = (setup: ExamSetup) =>
+  `${withTrueLength(examTypeLabels[setup.loaiDe], setup)} · ${subjectName(setup.mon, setup.lop)} ${setup.lop}`;
+
+export function examPaperTitle(setup: ExamSetup) {
+  const {
+    loaiDe,
+    header: { hocKy },
+  } = setup;
+  const title = withTrueLength(PAPER_TITLES[loaiDe], setup);
   return isTermExam(loaiDe) && hocKy ? `${title} ${hocKy === 1 ? "I" : "II"}` : title;
 }
 

@@ -107,3 +107,9 @@ test.each([
   expect(examShortTitle(model.setup)).toContain(`${name} ${lop}`);
   expect(examExportFileName({ ...model.setup, at: new Date("2026-03-15"), ext: "pdf" })).toBe(file);
 });
+
+test("a test of 90 minutes is not headed as one of 45", () => {
+  const model = examModel(choices(1), 2, { loaiDe: "kt45", thoiGian: 90 });
+  expect(JSON.stringify(examDocuments(model).codes[0])).toContain("ĐỀ KIỂM TRA 90 PHÚT");
+  expect(examShortTitle(model.setup)).toContain("Kiểm tra 90 phút");
+});
