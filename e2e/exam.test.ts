@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { strFromU8, unzipSync } from "fflate";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ExamItemsOutput } from "#core/exam/skills.ts";
 import { matrixOf } from "#core/testing/exam.ts";
 import { openApp } from "./app.ts";
 import { generateExam } from "./exam.ts";
@@ -136,4 +137,23 @@ test("doubtful answers of a long test are reviewed from the keyboard alone", { t
   await key("Enter");
   await says("0 đáp án cần xác nhận");
   await expectFocus("Câu 2");
+});
+
+test("a wish in the chat reaches the question writer, whose graphs are kept", { timeout: 120_000 }, async () => {
+  const wish = "Soạn đề 45 phút Vật lí 11 chương Dao động, có đồ thị";
+  const prefill = { mon: "vatly", lop: 11, chuongTen: "chương Dao động", thoiGian: 45 };
+  const card = { command: "prefill_setup", label: "Soạn đề", kind: "exam", prefill };
+  const hinh = { kieu: "do_thi", ham: [{ f: "3*sin(pi*x)" }], x: [0, 4], y: [-4, 4] };
+  app.backend.next("assistant.chat", { result: () => `::card ${JSON.stringify(card)}\n` });
+  app.backend.next("k12.exam.items", {
+    result: (made) => ({ questions: (made as ExamItemsOutput).questions.map((question) => ({ ...question, hinh })) }),
+  });
+  await app.page.locator("textarea").fill(wish);
+  await key("Enter");
+  await press("Soạn đề ngay");
+
+  await expect.poll(() => app.backend.received("k12.exam.verify"), { timeout: 60_000 }).toHaveLength(1);
+  const parts = app.backend.received("k12.exam.items").map(({ body }) => JSON.stringify(body));
+  expect(parts.filter((part) => !part.includes(wish))).toEqual([]);
+  expect(JSON.stringify(app.backend.received("k12.exam.verify"))).toContain("3*sin(pi*x)");
 });

@@ -59,6 +59,7 @@ test("an exam card keeps the chapters that exist, by their printed number", () =
     prefill: { ...grade, chuong: [3] },
     chapters: ["Chương 3. Hàm số"],
   });
+  expect(checked({ chuong: [1, 3] })).toMatchObject({ chapters: ["Chương 1. Mệnh đề"] });
   expect(checked({ chuongTen: "vectơ" })).toEqual({ ...head, kind: "exam", prefill: grade });
   expect(checked({ lop: 11 })).toBeNull();
 });

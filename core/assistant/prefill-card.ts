@@ -3,7 +3,7 @@
  * up is taken off, and the titles on the card are the curriculum's own. Null drops the card from the answer.
  */
 import { hasCurriculum, type PackagedChapter, type SubjectMap } from "../exam/curriculum.ts";
-import { findByName, findByWholeName, gradeChapters, pickChapters } from "../exam/prefill.ts";
+import { examSetupFromCurriculum, findByName, findByWholeName, gradeChapters, pickChapters } from "../exam/prefill.ts";
 import { TEACH_PREFILL_FIELDS, type TeachPrefill } from "../teach/setup.ts";
 import { isQuizInRange } from "../teach/setup-rules.ts";
 import type { ActionCard } from "./action-card.ts";
@@ -18,17 +18,19 @@ const MAX_CARD_CHAPTERS = 10;
 export function normalizeExamPrefill(card: ExamPrefillCard, subjects: SubjectMap): ExamPrefillCard | null {
   if (!hasCurriculum(card.prefill, subjects)) return null;
   const { chuong, chuongTen, ...rest } = card.prefill;
-  const all = gradeChapters(subjects.get(rest.mon), rest);
+  const subject = subjects.get(rest.mon);
+  const all = gradeChapters(subject, rest);
   const picked = pickChapters(all, card.prefill);
 
   const { chapters: _proposed, ...head } = card;
   if (picked.length === 0) return { ...head, prefill: rest };
   const numbers = chuong?.filter((number) => pickChapters(all, { chuong: [number] }).length > 0);
-  const names = all.filter(({ index }) => picked.includes(index)).map(({ name }) => name);
+  // The card starts the work at one click, so it names no chapter that the matrix will have no room for.
+  const taken = examSetupFromCurriculum({ ...rest, subject, chapters: picked, truong: "" }).chuong;
   return {
     ...head,
     prefill: { ...rest, ...(numbers ? { chuong: numbers } : { chuongTen }) },
-    chapters: names.slice(0, MAX_CARD_CHAPTERS),
+    chapters: taken.slice(0, MAX_CARD_CHAPTERS).map(({ name }) => name),
   };
 }
 
