@@ -31,6 +31,15 @@ const isInSight = (selector: string) =>
     return element.contains(document.elementFromPoint(left + 20, top + 20));
   });
 
+/** Every field on the way takes the focus in sight. */
+async function tabUntil(last: string) {
+  while (!(await app.page.$(`${last}:focus`))) {
+    if (await app.page.$(":is(.ui-input, .ui-textarea, .ui-select):focus"))
+      await expect.poll(() => isInSight(":focus")).toBe(true);
+    await app.page.keyboard.press("Tab");
+  }
+}
+
 test("a plan is saved whole or not at all, whatever was pasted into it", async () => {
   const { artifactId, hash } = await generateTeach(app.page, "lesson");
   await open(hash);
@@ -83,13 +92,18 @@ test("in a low window every field of a question takes the focus in sight, and so
   await open(hash);
   await named("button", "Sửa Câu 1").click();
   await replaceText("Đề bài", "Dòng\n".repeat(5));
-  while (!(await app.page.$("button:focus"))) {
-    await expect.poll(() => isInSight(":focus")).toBe(true);
-    await app.page.keyboard.press("Tab");
-  }
+  await tabUntil("button");
   await replaceText("Đề bài", "Dòng\n".repeat(6));
   await command(app.page, "setProjectArchived", { id: hash.split("/")[2]!, archived: true });
   await named("button", "Lưu").click();
   await app.page.waitForSelector(".lx-question-editor [role=alert]");
   expect(await isInSight(".lx-question-editor [role=alert]")).toBe(true);
+});
+
+test("in a narrow setup no field takes the focus under the button", async () => {
+  await app.page.setViewport({ width: 1000, height: 600 });
+  const { hash } = await generateExam(app.page, { matrix: matrixOf([1, 0, 0, 0], [1, 0, 0, 0], [1, 0, 0, 0]) });
+  await open(`${hash}?step=setup`);
+  await named("textbox", "Đổi tên chủ đề tự do").click();
+  await tabUntil(".lx-setup__go button");
 });

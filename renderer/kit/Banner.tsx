@@ -24,10 +24,20 @@ export function Banner({
 }) {
   const role = tone === "error" ? "alert" : "status";
   return (
-    <div className={`ui-banner ui-banner--${tone}`} role={live ? role : undefined}>
+    <div
+      ref={tone === "error" ? revealInDialog : undefined}
+      className={`ui-banner ui-banner--${tone}`}
+      role={live ? role : undefined}
+    >
       <Icon name={toneIcons[tone]} size={16} />
       <div className="ui-banner__text">{children}</div>
       {action && <div className="ui-banner__action">{action}</div>}
     </div>
   );
+}
+
+/** A dialog's buttons stay in sight while it scrolls, so the refusal of one may appear where the teacher is not. */
+function revealInDialog(banner: HTMLElement | null) {
+  if (banner?.closest(".ui-modal") && getComputedStyle(banner).position !== "sticky")
+    banner.scrollIntoView?.({ block: "nearest" });
 }

@@ -2,7 +2,14 @@ import "./Field.css";
 import type { ReactNode } from "react";
 import { classes } from "./classes.ts";
 
-export type FieldProps = { label: ReactNode; hint?: ReactNode; error?: boolean; required?: boolean };
+export type FieldProps = {
+  label: ReactNode;
+  hint?: ReactNode;
+  /** Why the field cannot take what it was given. It comes into sight, and is read aloud. */
+  notice?: string | null;
+  error?: boolean;
+  required?: boolean;
+};
 
 /** To keep the label for screen readers only, pass it as `<span className="ui-unseen">`. */
 export const Field = ({
@@ -13,7 +20,7 @@ export const Field = ({
   controlId,
   notice,
   children,
-}: FieldProps & { controlId: string; notice?: string | null; children?: ReactNode }) => (
+}: FieldProps & { controlId: string; children?: ReactNode }) => (
   <div className="ui-field">
     <label className="ui-field__label" htmlFor={controlId}>
       {label}
@@ -21,7 +28,7 @@ export const Field = ({
     </label>
     {children}
     {notice && (
-      <div ref={reveal} role="alert" className="ui-field__hint ui-field__hint--error">
+      <div ref={reveal} id={noticeId(controlId)} role="alert" className="ui-field__notice">
         {notice}
       </div>
     )}
@@ -35,12 +42,13 @@ export const Field = ({
 
 const reveal = (notice: HTMLElement | null) => void notice?.scrollIntoView?.({ block: "nearest" });
 
+const noticeId = (controlId: string) => `${controlId}-notice`;
 const hintId = (controlId: string) => `${controlId}-hint`;
 
 /** What the control inside a `Field` says about itself. */
-export const fieldAttributes = (controlId: string, { hint, error, required }: FieldProps) => ({
+export const fieldAttributes = (controlId: string, { hint, notice, error, required }: FieldProps) => ({
   id: controlId,
   "aria-invalid": error || undefined,
   "aria-required": required || undefined,
-  "aria-describedby": hint ? hintId(controlId) : undefined,
+  "aria-describedby": notice ? noticeId(controlId) : hint ? hintId(controlId) : undefined,
 });

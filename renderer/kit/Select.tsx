@@ -14,7 +14,7 @@ export function Select({
   id,
   className,
   ...rest
-}: ComponentProps<"select"> & FieldProps & { options: readonly SelectOption[] }) {
+}: ComponentProps<"select"> & Omit<FieldProps, "notice"> & { options: readonly SelectOption[] }) {
   const ownId = useId();
   const controlId = id ?? ownId;
   const field = { label, hint, error, required };

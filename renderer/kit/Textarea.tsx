@@ -6,6 +6,7 @@ import { useCutNotice } from "./use-cut-notice.ts";
 export function Textarea({
   label,
   hint,
+  notice,
   error,
   required,
   id,
@@ -14,10 +15,10 @@ export function Textarea({
 }: ComponentProps<"textarea"> & FieldProps) {
   const ownId = useId();
   const controlId = id ?? ownId;
-  const field = { label, hint, error, required };
-  const notice = useCutNotice(controlId, rest.value, rest.maxLength);
+  const cut = useCutNotice(controlId, rest.value, rest.maxLength);
+  const field = { label, hint, notice: notice ?? cut, error, required };
   return (
-    <Field {...field} controlId={controlId} notice={notice}>
+    <Field {...field} controlId={controlId}>
       <textarea
         {...fieldAttributes(controlId, field)}
         {...rest}

@@ -103,9 +103,10 @@ const ListField = memo(
               {" · "}
             </>
           )}
-          {excess ?? teachTexts.perLine}
+          {teachTexts.perLine}
         </>
       }
+      notice={excess}
       error={excess !== null}
       name={field}
       rows={3}

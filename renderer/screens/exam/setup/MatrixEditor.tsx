@@ -250,7 +250,7 @@ function FreeTopicForm({
       />
       <Textarea
         label="YCCĐ tự nhập, mỗi dòng một YCCĐ"
-        hint={excess}
+        notice={excess}
         error={excess !== null}
         rows={3}
         value={outcomes}
