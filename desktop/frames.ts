@@ -1,18 +1,28 @@
-/** Puts the guard into a page and into every frame in it, and carries its reports here. */
+/** Puts the guard into a page and into every frame in it, and carries its reports here. Watches over the frames. */
 import type { Browser } from "./browser.ts";
 import { GUARD_WORLD, type GuardReport, guardPage, REPORT, silenceConsole } from "./guard.ts";
 import { isBrowserKey } from "./keys.ts";
 import { installMenu, type MenuReport } from "./menu.ts";
 import { pageScript } from "./page-script.ts";
 import type { Session } from "./protocol.ts";
+import { endWhenSilent } from "./watchdog.ts";
 
 /** How often a window that is left alone looks whether it was moved. */
 const BOUNDS_EVERY_MS = 3000;
 
+/** The browser tells a page nothing of it, and leaves the frame grey. */
+async function tellOfEnd(around: Session, frameId: string) {
+  const { backendNodeId } = await around.send("DOM.getFrameOwner", { frameId });
+  const { objectId } = (await around.send("DOM.resolveNode", { backendNodeId })).object;
+  const functionDeclaration = `function () { this.dispatchEvent(new Event("error")) }`;
+  await around.send("Runtime.callFunctionOn", { objectId, functionDeclaration });
+  around.tell("Runtime.releaseObject", { objectId: objectId! });
+}
+
 export function GuardedFrames(
   page: Session,
   options: {
-    browser: Pick<Browser, "session" | "watchUntil">;
+    browser: Pick<Browser, "session" | "watchUntil" | "ended">;
     development: boolean;
     menuCss: string;
     /** `from` tells which frame reports, and the session that reaches it. */
@@ -41,7 +51,7 @@ export function GuardedFrames(
       const frame = contexts.get(executionContextId);
       if (name === REPORT && frame) options.onReport(JSON.parse(payload), { session, frame });
     });
-    session.on("Target.attachedToTarget", ({ sessionId }) => {
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const frame = options.browser.session(sessionId);
       const gone = Promise.withResolvers<void>();
       const off = session.on("Target.detachedFromTarget", (detached) => {
@@ -51,6 +61,12 @@ export function GuardedFrames(
         gone.resolve();
       });
       options.browser.watchUntil(gone.promise);
+      if (targetInfo.type === "iframe") {
+        endWhenSilent(frame, page, Promise.race([gone.promise, options.browser.ended]));
+        frame.tell("Inspector.enable");
+        // A frame that was removed meanwhile has nobody to tell.
+        frame.on("Inspector.targetCrashed", () => tellOfEnd(session, targetInfo.targetId).catch(() => {}));
+      }
       frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: pageScript(silenceConsole), runImmediately: true });
       frame.tell("Page.setInterceptFileChooserDialog", { enabled: true });
       // A frame that is gone by then needs no guard.

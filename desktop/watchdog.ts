@@ -1,8 +1,9 @@
 /**
  * A page can flood its browser with messages until that answers nobody, notices nothing and grows without bound. These
- * two see to it that such a browser ends: one while this process lives, the other when it is gone.
+ * see to it that such a browser ends, while this process lives and when it is gone, and so does a frame that only hangs.
  */
 import { spawn } from "node:child_process";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Session } from "./protocol.ts";
 
 const BEAT_MS = 1000;
@@ -44,6 +45,28 @@ export function Watchdog(browser: Session, onSilent: () => void) {
     timer ??= setInterval(beat, BEAT_MS).unref();
     done.then(() => (holders -= 1));
   };
+}
+
+/** A frame that hangs may take a hundred megabytes with every beat. */
+const SILENT_FRAME_BEATS = 8;
+
+/**
+ * Ends the process of a frame that gives no sign of life. A beat counts only once the page around it has answered: where
+ * the whole computer is slow or just waking, it is not the frame's fault.
+ */
+export async function endWhenSilent(frame: Session, page: Session, gone: Promise<unknown>) {
+  const ask = (session: Session) => session.send("Runtime.evaluate", { expression: "0" }).catch(() => {});
+  let watching = true;
+  gone.then(() => (watching = false));
+  let waiting: number | undefined;
+  while (watching) {
+    if (waiting === undefined) {
+      waiting = 0;
+      ask(frame).then(() => (waiting = undefined));
+    } else if (++waiting >= SILENT_FRAME_BEATS) return frame.tell("Page.crash");
+    await sleep(BEAT_MS, undefined, { ref: false });
+    await ask(page);
+  }
 }
 
 /** A browser that still hears its pipe close ends by itself in this time. */

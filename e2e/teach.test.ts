@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import { strFromU8, unzipSync } from "fflate";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -169,6 +170,36 @@ test("words typed into a slide outlive the page's change and a request to the as
           .filter(({ opacity, display }) => opacity === "0" || display === "none").length,
     );
   await expect.poll(hiddenParts, PATIENCE).toBe(0);
+});
+
+test("a slide that runs away is ended, and the show goes on without its script", { timeout: 300_000 }, async () => {
+  const { page } = app;
+  const { artifactId, hash } = await generateTeach(page, "deck");
+  {
+    using db = new DatabaseSync(join(app.userData, "store/lessora.db"));
+    db.prepare(
+      "UPDATE artifact_version SET model_json = json_set(model_json, '$.slides[1].js', ?) WHERE artifact_id = ?",
+    ).run("return { enter() { for (;;); } }", artifactId);
+  }
+  await open(hash);
+  await shownFrame(".lx-slides");
+  await press("Trình chiếu");
+  await (await shownFrame(".lx-presenter")).evaluate("LX.go(1)");
+  await says("Slide 2 bị treo");
+  await expect.poll(() => shownSlide(".lx-presenter"), PATIENCE).toBe(2);
+  await page.waitForSelector(".lx-presenter iframe:focus, .lx-presenter:not(:focus)");
+  await page.keyboard.press("Home");
+  await expect.poll(() => shownSlide(".lx-presenter"), PATIENCE).toBe(1);
+  await page.keyboard.press("Escape");
+  await page.waitForSelector(".lx-presenter", { hidden: true });
+
+  // The editor's frame dies at once, as when the system takes its memory back.
+  const frame = await shownFrame(".lx-slides");
+  const target = await page.browser().waitForTarget((one) => one.url() === frame.url());
+  (await target.createCDPSession()).send("Page.crash").catch(() => {});
+  await says("Có slide bị treo");
+  await press("Slide sau");
+  await expect.poll(() => shownSlide(".lx-slides"), PATIENCE).toBe(2);
 });
 
 test("a deck is edited in place, presented, and saved as PowerPoint", { timeout: 300_000 }, async () => {

@@ -9,7 +9,7 @@ import { Figure } from "../artifact/figure.ts";
 import { type CommandEntry, EmptyRecord } from "../base/command.ts";
 import { ScreenRoute } from "../base/screen-route.ts";
 import { TrimmedText, Utf16Text } from "../base/utf16-text.ts";
-import { Hex8, JobId, PositiveInt, Uuid } from "../base/values.ts";
+import { Count, Hex8, JobId, PositiveInt, Uuid } from "../base/values.ts";
 import { DeckLook } from "./deck-look.ts";
 import { MAX_SLIDES, SlidePosition } from "./deck-model.ts";
 import { DeckTemplateRow } from "./deck-template.ts";
@@ -19,6 +19,10 @@ import { Slide } from "./slide.ts";
 import { DeckView } from "./view.ts";
 
 /** An edit of an approved version is stored as a new draft, which the answer then shows. */
+/** The slide, counted from 0, whose script a page leaves out because it ran away; or all of them. */
+const StillSlides = Count.or(z.literal("all"));
+export type StillSlides = z.infer<typeof StillSlides>;
+
 export const DECK_COMMANDS = {
   /** Without `versionId`, the newest version. */
   getDeck: {
@@ -60,6 +64,7 @@ export const DECK_COMMANDS = {
         .max(MAX_SLIDES - 1),
       /** Show the waiting proposal instead of the version's own look and slides. */
       deXuat: z.boolean(),
+      still: StillSlides.optional(),
     }),
     output: z.strictObject({ url: Utf16Text(1, 200) }),
   },

@@ -83,6 +83,10 @@ export const teachTexts = {
   jobRunning: "Bài dạy này đang có một tác vụ AI. Chờ xong hoặc bấm Huỷ.",
   versionStale: "Bài dạy vừa được cập nhật ở chỗ khác. App đã tải lại bản mới nhất, thầy cô làm lại thao tác vừa rồi.",
   textTooLong: "Đoạn chữ quá dài nên chưa lưu. Thầy cô rút gọn rồi sửa lại.",
+  slideRanAway: (n: number) =>
+    `Slide ${n} bị treo nên phần chuyển động, tương tác của slide này tạm tắt. Các slide khác vẫn dùng được; nhờ trợ lý sửa lại slide ${n}.`,
+  slidesRanAway:
+    "Có slide bị treo nên phần chuyển động, tương tác của các slide tạm tắt. Nội dung vẫn xem và trình chiếu được.",
   deckFrameFailed: "Chưa dựng được trang slide. Mở lại bước này để thử lại.",
 
   // Jobs

@@ -1,9 +1,12 @@
 /** A deck's page in a sandboxed frame, and the messages to and from it. What runs in there is not trusted. */
 import "./DeckFrame.css";
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from "react";
+import { Count } from "#core/base/values.ts";
 import { DeckFrameMessage } from "#core/teach/deck-frame.ts";
 import { deckFrameSource } from "#core/teach/deck-url.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
+import type { FramePage } from "./use-deck-frame-url.ts";
+import type { Runaway } from "./use-runaway.ts";
 
 /** "hien-giai" shows the explanations of all quizzes; "hoi" is answered with "san-sang". */
 type HostMessage = { lx: "go"; n: number } | { lx: "sua"; on: boolean } | { lx: "hien-giai" | "hoi" };
@@ -13,21 +16,25 @@ export type DeckFrameHandle<Page> = { post(message: HostMessage, to: Page): void
 const LEFT_AGAIN_WITHIN = 3000;
 /** A click that began on the replaced page ends there, and what comes of it must still be heard. Milliseconds. */
 const REPLACED_PAGE_STAYS = 1000;
+/** Long enough to be read by somebody who was talking to her class. Milliseconds. */
+const RUNAWAY_TOLD_FOR = 12_000;
 
 /**
  * A new `page` loads behind the one that the teacher sees, which stays live until the new one takes its place. To name
  * the earlier page again gives the new one up.
  */
-export function DeckFrame<Page extends { url: string }>({
+export function DeckFrame<Page extends FramePage>({
   ref,
   page,
   title,
   focus = false,
   edited = false,
+  runaway,
   onMessage,
   onLoad,
   onFront,
   onLeft,
+  onGone,
 }: {
   ref?: Ref<DeckFrameHandle<Page>>;
   page: Page;
@@ -36,15 +43,20 @@ export function DeckFrame<Page extends { url: string }>({
   focus?: boolean;
   /** No click may be lost: a new page comes to the front only when it says that it is ready for one. */
   edited?: boolean;
+  runaway: Runaway;
   onMessage: (message: DeckFrameMessage, from: Page) => void;
   onLoad?: () => void;
   /** Another page has come to the front. */
   onFront?: (page: Page) => void;
-  /** A slide's script has sent the frame elsewhere, and it shows the browser's error page: a new page is needed. */
+  /** A slide's script has sent the frame elsewhere, or the frame's process has ended: a new page is needed. */
   onLeft: () => void;
+  /** The same has happened on this slide. It is told also where a new page would fare no better. */
+  onGone?: (n: number) => void;
 }) {
   const frames = useRef(new Map<Page, HTMLIFrameElement>());
   const loaded = useRef(new WeakSet<HTMLIFrameElement>());
+  /** The slide that each page has last turned to, as told over its port: that is heard also when the slide hangs at once. */
+  const shown = useRef(new WeakMap<Page, number>());
   const [{ front, replaced }, setStack] = useState<{ front?: Page; replaced?: Page }>({});
   const [left, setLeft] = useState<{ page: Page; at: number }>();
   if (page === replaced) setStack({ front: page });
@@ -64,26 +76,55 @@ export function DeckFrame<Page extends { url: string }>({
   }
   useImperativeHandle(ref, () => ({ post }));
 
-  const receive = useEffectEvent(({ source, data }: MessageEvent) => {
+  const receive = useEffectEvent(({ source, data, ports }: MessageEvent) => {
     const from = source && pages.find((each) => frames.current.get(each)?.contentWindow === source);
     const message = DeckFrameMessage.safeParse(data).data;
     if (!from || !message) return;
+    if (ports[0]) ports[0].onmessage = ({ data }) => shown.current.set(from, Count.safeParse(data).data ?? from.start);
     if (message.lx === "san-sang" && from === page && from !== front) setStack({ front: page, replaced: front });
     // A page that loads names the slide it was made for, which the teacher may have left since.
     if (from === front || message.lx !== "slide") onMessage(message, from);
   });
-  useEffect(() => {
-    const listener = (event: MessageEvent) => receive(event);
-    addEventListener("message", listener);
-    return () => removeEventListener("message", listener);
-  }, []);
+
+  const slideOf = (each: Page) => shown.current.get(each) ?? each.start;
+
+  function takeAway(gone: Page) {
+    setLeft({ page: gone, at: performance.now() });
+    if (gone === page) setStack({ front: page });
+    onGone?.(slideOf(gone));
+  }
 
   function handleLeft(gone: Page) {
-    const at = performance.now();
-    setLeft({ page: gone, at });
-    if (gone === page) setStack({ front: page });
-    if (!left || at - left.at > LEFT_AGAIN_WITHIN) onLeft();
+    takeAway(gone);
+    if (!left || performance.now() - left.at > LEFT_AGAIN_WITHIN) onLeft();
   }
+
+  /** The page whose end is being told. */
+  const [ended, setEnded] = useState<Page>();
+  useEffect(() => {
+    const timer = ended && setTimeout(() => setEnded(undefined), RUNAWAY_TOLD_FOR);
+    return () => clearTimeout(timer);
+  }, [ended]);
+
+  const handleEnd = useEffectEvent(({ target }: Event) => {
+    const gone = [front, page].find((each) => each && frames.current.get(each) === target);
+    if (!gone) return;
+    takeAway(gone);
+    // No script was to blame, so only another slide can help.
+    if (gone.still === "all") return;
+    runaway.blame(gone, slideOf(gone));
+    setEnded(gone);
+    onLeft();
+  });
+
+  useEffect(() => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    addEventListener("message", (event) => receive(event), { signal });
+    // The desktop's word that a frame's process has ended. It does not bubble.
+    addEventListener("error", (event) => handleEnd(event), { signal, capture: true });
+    return () => listening.abort();
+  }, []);
 
   function handleLoad(frame: HTMLIFrameElement, arrived: Page) {
     if (loaded.current.has(frame)) return handleLeft(arrived);
@@ -110,6 +151,11 @@ export function DeckFrame<Page extends { url: string }>({
         />
       ))}
       {left?.page === page && <p>{teachTexts.slideJsError}</p>}
+      {ended && runaway.still !== undefined && (
+        <p className="lx-deck-frame__notice" role="alert">
+          {runaway.still === "all" ? teachTexts.slidesRanAway : teachTexts.slideRanAway(runaway.still + 1)}
+        </p>
+      )}
     </div>
   );
 }

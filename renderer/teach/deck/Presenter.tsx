@@ -8,13 +8,49 @@ import { isFocusLost } from "../../shell/focus.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { DeckFrame } from "./DeckFrame.tsx";
 import { useDeckFrameUrl } from "./use-deck-frame-url.ts";
+import type { Runaway } from "./use-runaway.ts";
+
+const TURNS: Record<string, number> = {
+  ArrowRight: 1,
+  ArrowDown: 1,
+  PageDown: 1,
+  " ": 1,
+  ArrowLeft: -1,
+  ArrowUp: -1,
+  PageUp: -1,
+};
 
 /** Slides are counted from 0. `onExit` is told the one on which the teacher stopped. */
-export function Presenter({ view, start, onExit }: { view: DeckView; start: number; onExit: (n: number) => void }) {
+export function Presenter({
+  view,
+  start,
+  runaway,
+  onExit,
+}: {
+  view: DeckView;
+  start: number;
+  runaway: Runaway;
+  onExit: (n: number) => void;
+}) {
   const container = useRef<HTMLDivElement>(null);
   const lastSlide = useRef(start);
   const openOn = useRef(start);
-  const { page, failed, reload } = useDeckFrameUrl(view, "chieu", () => openOn.current);
+  const { page, failed, reload } = useDeckFrameUrl(view, "chieu", () => ({
+    start: openOn.current,
+    still: runaway.still,
+  }));
+
+  function reopen(n: number) {
+    lastSlide.current = openOn.current = n;
+    reload();
+  }
+
+  /** There is no page to take the keys. */
+  const isGone = useRef(false);
+  function turnWithoutPage({ key }: { key: string }) {
+    const to = lastSlide.current + (TURNS[key] ?? Number.NaN);
+    if (isGone.current && view.model.slides[to]) reopen(to);
+  }
 
   const hasEnded = useRef(false);
   function end(n = lastSlide.current) {
@@ -53,6 +89,7 @@ export function Presenter({ view, start, onExit }: { view: DeckView; start: numb
       aria-modal="true"
       aria-label={teachTexts.present}
       tabIndex={-1}
+      onKeyDown={turnWithoutPage}
       // A click beside the slide leaves the keys with the page.
       onMouseDown={(event) => event.preventDefault()}
     >
@@ -61,7 +98,9 @@ export function Presenter({ view, start, onExit }: { view: DeckView; start: numb
           page={page}
           title={teachTexts.present}
           focus
+          runaway={runaway}
           onLoad={() => {
+            isGone.current = false;
             lastSlide.current = page.start;
             openOn.current = start;
           }}
@@ -69,9 +108,11 @@ export function Presenter({ view, start, onExit }: { view: DeckView; start: numb
             if (message.lx === "slide") lastSlide.current = message.n;
             if (message.lx === "exit") end(message.n);
           }}
-          onLeft={() => {
-            openOn.current = lastSlide.current;
-            reload();
+          onLeft={() => reopen(lastSlide.current)}
+          onGone={(n) => {
+            lastSlide.current = n;
+            isGone.current = true;
+            container.current?.focus();
           }}
         />
       )}

@@ -22,6 +22,7 @@ import { SlideFontNotice } from "./SlideFontNotice.tsx";
 import { SlideStage } from "./SlideStage.tsx";
 import { isEditable, useSlideEdits } from "./slide-edits.ts";
 import { type FramePage, useDeckFrameUrl } from "./use-deck-frame-url.ts";
+import { useRunaway } from "./use-runaway.ts";
 
 type Editor = {
   view: DeckView;
@@ -52,8 +53,14 @@ function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened 
     return () => setDeckEditApplier(null);
   }, [edits]);
 
+  const runaway = useRunaway(view);
   // A new page replaces the shown one only between edits and saves, and never one that a save has outdated.
-  const { page, failed, reload } = useDeckFrameUrl(view, "sua", () => index, view.deXuat?.id);
+  const { page, failed, reload } = useDeckFrameUrl(
+    view,
+    "sua",
+    () => ({ start: index, still: runaway.still }),
+    view.deXuat?.id,
+  );
   const [shown, setShown] = useState<EditorPage | null>(null);
   const [frameEditing, setFrameEditing] = useState(false);
   const isUpToDate = page?.versionId === latest.id && page.revision === latest.revision;
@@ -150,6 +157,7 @@ function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened 
           index={index}
           count={slides.length}
           editor={{ editable, isOutdated }}
+          runaway={runaway}
           onSlide={pick}
           onMessage={receive}
           onLeft={() => {
@@ -180,6 +188,7 @@ function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened 
         <Presenter
           view={view}
           start={presenterStart}
+          runaway={runaway}
           onExit={(n) => {
             setPresenterStart(null);
             pick(Math.min(n, slides.length - 1));

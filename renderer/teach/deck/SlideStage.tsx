@@ -3,6 +3,7 @@ import type { DeckFrameMessage } from "#core/teach/deck-frame.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { DeckFrame, type DeckFrameHandle } from "./DeckFrame.tsx";
 import type { FramePage } from "./use-deck-frame-url.ts";
+import type { Runaway } from "./use-runaway.ts";
 
 /** Keeps a page of the deck on the slide `index`, counted from 0, and tells when the teacher turns to another in it. */
 export function SlideStage<Page extends FramePage>({
@@ -11,6 +12,7 @@ export function SlideStage<Page extends FramePage>({
   index,
   count,
   editor,
+  runaway,
   onSlide,
   onMessage,
   onLeft,
@@ -21,6 +23,7 @@ export function SlideStage<Page extends FramePage>({
   count: number;
   /** The editor shows its slides whole, also those that cannot be edited. An outdated page has another deck's texts. */
   editor?: { editable: boolean; isOutdated: (page: Page) => boolean };
+  runaway: Runaway;
   onSlide: (index: number) => void;
   onMessage?: (message: DeckFrameMessage, from: Page) => void;
   onLeft: () => void;
@@ -62,6 +65,7 @@ export function SlideStage<Page extends FramePage>({
           page={page}
           title={`Slide ${index + 1}`}
           edited={editor !== undefined}
+          runaway={runaway}
           onMessage={receive}
           onLeft={onLeft}
           onLoad={() => prepare(page)}

@@ -1,31 +1,42 @@
 /** Asks the main process for a page of the deck, and again whenever the deck has changed. */
 import { useEffect, useEffectEvent, useReducer, useState } from "react";
+import type { StillSlides } from "#core/teach/deck-commands.ts";
 import { MAX_SLIDES } from "#core/teach/deck-model.ts";
 import type { DeckView } from "#core/teach/view.ts";
 import { callCommand } from "../../shell/bridge.ts";
 
 /** `start` is the slide that the page opens on, counted from 0. */
-export type FramePage = { url: string; versionId: string; revision: number; start: number; proposalId?: string };
+export type FramePage = {
+  url: string;
+  versionId: string;
+  revision: number;
+  start: number;
+  proposalId?: string;
+  still?: StillSlides;
+};
 
 /** With `proposalId`, the page shows the waiting proposal. After a failure the last page stays. */
 export function useDeckFrameUrl(
   { artifact, version: { id: versionId, revision } }: DeckView,
   mode: "sua" | "chieu",
-  currentStart: () => number,
+  /** Asked whenever a page is made. */
+  wanted: () => Pick<FramePage, "start" | "still">,
   proposalId?: string,
 ) {
   const [answer, setAnswer] = useState<{ page: FramePage | null; failed: boolean }>({ page: null, failed: false });
   const [reloadCounter, reload] = useReducer((count: number) => count + 1, 0);
-  const readStart = useEffectEvent(currentStart);
+  const readWanted = useEffectEvent(wanted);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the counter is there to ask the same question again
   useEffect(() => {
     let isNewest = true;
-    const start = Math.min(Math.max(readStart(), 0), MAX_SLIDES - 1);
-    const question = { artifactId: artifact.id, versionId, mode, start, deXuat: proposalId !== undefined };
+    const { start: asked, still } = readWanted();
+    const start = Math.min(Math.max(asked, 0), MAX_SLIDES - 1);
+    const question = { artifactId: artifact.id, versionId, mode, start, still, deXuat: proposalId !== undefined };
     callCommand("deckFrameUrl", question).then((reply) => {
       if (!isNewest) return;
-      if (reply.ok) setAnswer({ page: { url: reply.data.url, versionId, revision, start, proposalId }, failed: false });
+      if (reply.ok)
+        setAnswer({ page: { url: reply.data.url, versionId, revision, start, proposalId, still }, failed: false });
       else setAnswer(({ page }) => ({ page, failed: true }));
     });
     return () => {

@@ -8,6 +8,7 @@ import { EmptyState } from "../../kit/EmptyState.tsx";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { SlideStage } from "../deck/SlideStage.tsx";
 import { useDeckFrameUrl } from "../deck/use-deck-frame-url.ts";
+import { useRunaway } from "../deck/use-runaway.ts";
 import { LessonPlanSheet } from "../lesson/LessonPlanSheet.tsx";
 import { hasContent, type TeachView } from "../view.ts";
 import { TeachCheckPanel } from "./TeachCheckPanel.tsx";
@@ -52,7 +53,8 @@ function DeckExportViewer(step: Step<DeckView>) {
   const { slides } = step.view.model;
   const [picked, setPicked] = useState(0);
   const index = Math.min(picked, slides.length - 1);
-  const { page, failed, reload } = useDeckFrameUrl(step.view, "sua", () => index);
+  const runaway = useRunaway(step.view);
+  const { page, failed, reload } = useDeckFrameUrl(step.view, "sua", () => ({ start: index, still: runaway.still }));
   return (
     <TeachCheckExportPanel
       {...step}
@@ -62,7 +64,15 @@ function DeckExportViewer(step: Step<DeckView>) {
       at={index}
       onPick={setPicked}
     >
-      <SlideStage page={page} failed={failed} index={index} count={slides.length} onSlide={setPicked} onLeft={reload} />
+      <SlideStage
+        page={page}
+        failed={failed}
+        index={index}
+        count={slides.length}
+        runaway={runaway}
+        onSlide={setPicked}
+        onLeft={reload}
+      />
     </TeachCheckExportPanel>
   );
 }

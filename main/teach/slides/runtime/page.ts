@@ -10,8 +10,21 @@ export const FORMULAS = ".lx-tex, .katex";
 export const inFrame = window.parent !== window;
 
 /** The hidden windows show the page at top level, where nobody listens. */
-export function post(message: DeckFrameMessage) {
-  if (inFrame) window.parent.postMessage(message, "*");
+export function post(message: DeckFrameMessage, transfer: Transferable[] = []) {
+  if (inFrame) window.parent.postMessage(message, "*", transfer);
+}
+
+let trail: MessageChannel | undefined;
+
+/**
+ * A message to the host leaves in a later task, and never when the new slide hangs before that. What goes over a port
+ * leaves at once, so the first message brings the host one that repeats every number.
+ */
+export function postSlide(n: number) {
+  const isFirst = !trail;
+  trail ??= new MessageChannel();
+  post({ lx: "slide", n }, isFirst ? [trail.port2] : []);
+  trail.port1.postMessage(n);
 }
 
 const reducedMotion = matchMedia("(prefers-reduced-motion: reduce)");

@@ -1,5 +1,5 @@
 /** Which slide is shown, and how large: the stage of 1600 × 900 px is scaled into the window, never laid out anew. */
-import { clamp, nextFrame, post, STAGE } from "./page.ts";
+import { clamp, nextFrame, postSlide, STAGE } from "./page.ts";
 import { type LiveSlide, MAX_DT } from "./slide.ts";
 
 /** Told when one slide has taken the place of another. */
@@ -23,7 +23,7 @@ export function Stage(element: HTMLElement, slides: LiveSlide[], onChange?: Slid
       before?.leave();
       index = target;
       slide.section.classList.add("lx-on");
-      post({ lx: "slide", n: index });
+      postSlide(index);
       if (enterLater) nextFrame().then(() => current() === slide && slide.enter());
     }
     slide.showStep(step);
