@@ -134,7 +134,8 @@ function blockFor(context: DocxContext, block: PrintBlock, previous?: PrintBlock
         keepAll: keep,
       });
     case "options": {
-      const hanging = Math.round(OPTION_LABEL * context.profile.sizeHalfPt * 10);
+      // Options that were given several columns are known to take one line each.
+      const hanging = (block.cols ?? 1) > 1 ? undefined : Math.round(OPTION_LABEL * context.profile.sizeHalfPt * 10);
       return tableFor(context, optionsGrid(block), { bordered: false, keepRows: true, keepAll: false, hanging });
     }
     case "figure":
