@@ -40,6 +40,7 @@ beforeEach(() => {
   vi.stubEnv("USERPROFILE", root);
   vi.stubEnv("XDG_CONFIG_HOME", root);
   vi.stubEnv("DISPLAY", ":0");
+  vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
   vi.stubEnv("PATH", `${join(root, "bin")}${delimiter}/usr/bin${delimiter}/bin`);
 });
 afterAll(() => {
@@ -80,7 +81,6 @@ describe.runIf(process.platform === "linux")("dialogs of Linux", () => {
 
   test("without a program or a desktop to show it, the dialog is refused as such", async () => {
     vi.stubEnv("PATH", join(root, "bin"));
-    vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
     await expect(showOpenDialog(word)).rejects.toThrow(DialogUnavailable);
   });
 });

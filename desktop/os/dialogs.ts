@@ -72,25 +72,44 @@ if ($dialog.ShowDialog($owner) -eq 'OK') { Answer $dialog.FileName }`;
 /** Patterns for systems that tell capitals apart: a file from Windows may well be called "DE.DOCX". */
 const patterns = (extensions: string[]) => extensions.flatMap((one) => [`*.${one}`, `*.${one.toUpperCase()}`]);
 
-async function askLinux({ filterName, extensions }: FileKind, at?: Required<SaveAt>) {
+async function askZenity({ filterName, extensions }: FileKind, at?: Required<SaveAt>) {
   const filter = `--file-filter=${filterName.replaceAll("|", " ")} | ${patterns(extensions).join(" ")}`;
   const saving = at ? ["--save", "--confirm-overwrite", `--filename=${join(at.folder, at.name)}`] : [];
-  try {
-    const ended = await run("zenity", ["--file-selection", `--title=${filterName}`, filter, ...saving]);
-    // 1 is a cancelled dialog, or none at all.
-    if (ended.code <= 1 && !/open display/i.test(ended.complaints)) return ended.output.replace(/\n$/, "");
-  } catch {
-    // Not installed: the desktop may have dialogs of its own.
-  }
+  const { code, output, complaints } = await run("zenity", [
+    "--file-selection",
+    `--title=${filterName}`,
+    filter,
+    ...saving,
+  ]);
+  // 1 is a cancelled dialog, or none at all.
+  if (code > 1 || /open display/i.test(complaints)) throw new Error(complaints.trim());
+  return output.replace(/\n$/, "");
+}
+
+function askDesktop({ filterName, extensions }: FileKind, at?: Required<SaveAt>, parent = "") {
   const globs: BusValue = patterns(extensions).map((glob) => [0, glob]);
   const filters: [string, [string, BusValue]] = ["filters", ["a(sa(us))", [[filterName, globs]]]];
-  if (!at) return askPortal("OpenFile", filterName, [filters]);
+  if (!at) return askPortal("OpenFile", parent, filterName, [filters]);
   const folder: BusValue = [...Buffer.from(`${at.folder}\0`)];
-  return askPortal("SaveFile", filterName, [
+  return askPortal("SaveFile", parent, filterName, [
     filters,
     ["current_name", ["s", at.name]],
     ["current_folder", ["ay", folder]],
   ]);
+}
+
+/** The window in which the user has just asked for the dialog, as the desktop names it. Only X11 tells. */
+async function activeWindow() {
+  const told = await run("xprop", ["-root", "_NET_ACTIVE_WINDOW"]).catch(() => undefined);
+  const id = /# 0x([1-9a-f][0-9a-f]*)/.exec(told?.output ?? "")?.[1];
+  return id && `x11:${id}`;
+}
+
+/** Only the desktop's own dialog can be kept in front of a window. Either of the two may be missing. */
+async function askLinux(kind: FileKind, at?: Required<SaveAt>) {
+  const parent = await activeWindow();
+  if (parent) return askDesktop(kind, at, parent).catch(() => askZenity(kind, at));
+  return askZenity(kind, at).catch(() => askDesktop(kind, at));
 }
 
 /** Opens a dialog for saving when it is told where to start, else for opening. */

@@ -6,9 +6,13 @@ import { type BusValue, openBus } from "./dbus.ts";
 const PORTAL = { to: "org.freedesktop.portal.Desktop", path: "/org/freedesktop/portal/desktop" };
 const REQUEST = "org.freedesktop.portal.Request";
 
-/** The chosen path, or null when the user cancelled. Rejects when the desktop has no such dialogs. */
+/**
+ * The chosen path, or null when the user cancelled. Rejects when the desktop has no such dialogs. The dialog stays in front
+ * of the window `parent`, if one is named.
+ */
 export async function askPortal(
   member: "OpenFile" | "SaveFile",
+  parent: string,
   title: string,
   options: [name: string, value: [type: string, value: BusValue]][],
 ): Promise<string | null> {
@@ -19,7 +23,7 @@ export async function askPortal(
     await bus.listen(REQUEST, ({ path, member, values }) => {
       if (member === "Response" && path.endsWith(`/${token}`)) answered.resolve(values);
     });
-    const values = ["", title, [["handle_token", ["s", token]], ...options]];
+    const values = [parent, title, [["handle_token", ["s", token]], ...options]];
     await bus.call({ ...PORTAL, interface: "org.freedesktop.portal.FileChooser", member, types: "ssa{sv}", values });
     const [response, results] = await Promise.race([answered.promise, bus.gone]);
     const uris = new Map(results as [string, BusValue][]).get("uris") as string[] | undefined;
