@@ -15,6 +15,7 @@ import { TrimmedText, Utf16Text } from "../base/utf16-text.ts";
 import { Count, JobId, PositiveInt, Timestamp, Uuid } from "../base/values.ts";
 import { AUDIT_ACTIONS, AuditAction, Level, ProjectStatus } from "../base/vocabularies.ts";
 import { ChunkId } from "../documents/chunk.ts";
+import { WHOLE_TEXT_MAX_DOCUMENTS } from "../documents/retrieval.ts";
 import { LevelProfileList, OnboardingStatus, OnboardingStopPoint, OnboardingView } from "./onboarding.ts";
 import { ActivityRow, ProjectImpact, ProjectList, ProjectRow } from "./project.ts";
 import { AvatarDataUrl, Honorific, PROFILE_NAME_MAX, Session, StoreSummary, UsageView } from "./session.ts";
@@ -62,6 +63,8 @@ export const CONVERSATION_COMMANDS = {
         .array(z.union([Uuid, ChunkId]))
         .max(DOCUMENT_PASSAGES_MAX)
         .optional(),
+      /** The documents that the teacher added from the composer, the last one first. */
+      files: z.array(Uuid).max(WHOLE_TEXT_MAX_DOCUMENTS).optional(),
       kieu: AssistantMode.optional(),
       route: ScreenRoute.optional(),
     }),

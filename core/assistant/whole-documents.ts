@@ -1,6 +1,5 @@
 /** Some requests cannot be met from passages: grading an essay takes all of it. These rules tell when, and how much is sent. */
 import { foldAccents } from "../base/plain-text.ts";
-import { documentIdOf } from "../documents/reading.ts";
 import { type Passage, WHOLE_TEXT_BUDGET_CHARS, WHOLE_TEXT_MAX_DOCUMENTS } from "../documents/retrieval.ts";
 import type { ChatDocument } from "./context.ts";
 import type { AssistantMode } from "./mode.ts";
@@ -29,26 +28,29 @@ export function asksForWholeDocument(message: string, mode?: AssistantMode) {
 }
 
 /** What the teacher has done besides keeping passages. `takenOff` has the ids of documents and of chunks. */
-export type DocumentChoices = { pinned?: boolean; added?: readonly string[]; takenOff?: readonly string[] };
+export type DocumentChoices = {
+  pinned?: boolean;
+  added?: readonly string[];
+  /** No other document is meant, whichever the words match. */
+  onlyAdded?: boolean;
+  takenOff?: readonly string[];
+};
 
 /**
  * The documents that were just added, then those that most of the kept passages come from; without any, the first
- * readable one, which is the newest. Nothing steps in for a document of which nothing was left on the question,
- * and nothing joins those of pinned passages.
+ * readable one, which is the newest. Nothing steps in for a document that was taken off, and nothing joins those of
+ * pinned passages.
  */
 export function pickWholeDocuments(
   passageDocumentIds: readonly string[],
   readableIds: readonly string[],
-  { pinned, added = [], takenOff = [] }: DocumentChoices = {},
+  { pinned, added = [], onlyAdded, takenOff = [] }: DocumentChoices = {},
 ) {
   const found = passageDocumentIds.filter((id) => readableIds.includes(id));
   const byCount = [...Map.groupBy(found, (id) => id)].sort(([, a], [, b]) => b.length - a.length).map(([id]) => id);
-  const isOff = (id: string) =>
-    takenOff.includes(id) || (!found.includes(id) && takenOff.map(documentIdOf).includes(id));
-  const wanted = pinned
-    ? byCount
-    : [...new Set([...added, ...(byCount.length > 0 ? byCount : readableIds.slice(0, 1))])];
-  return wanted.filter((id) => readableIds.includes(id) && !isOff(id)).slice(0, WHOLE_TEXT_MAX_DOCUMENTS);
+  const likeliest = byCount.length > 0 ? byCount : readableIds.slice(0, 1);
+  const wanted = pinned ? byCount : [...new Set([...added, ...(onlyAdded ? [] : likeliest)])];
+  return wanted.filter((id) => readableIds.includes(id) && !takenOff.includes(id)).slice(0, WHOLE_TEXT_MAX_DOCUMENTS);
 }
 
 /** The passages up to the first that does not fit. `alreadyCut`: more would have followed the last one. */

@@ -2,10 +2,11 @@
 import type { DatabaseSync } from "node:sqlite";
 import { sum } from "#core/base/lists.ts";
 import { WHOLE_TEXT_BUDGET_CHARS } from "#core/documents/retrieval.ts";
-import { readKnownDocuments } from "#data/assistant/known-documents.ts";
-import { listSearchableDocuments, readDocumentChunks } from "#data/documents/chunks.ts";
+import { listDocumentReadiness, readKnownDocuments } from "#data/assistant/known-documents.ts";
+import { readDocumentChunks } from "#data/documents/chunks.ts";
 import { readDocumentName } from "../../documents/retrieval/named-documents.ts";
 import { foldWords } from "../../documents/structure/sections.ts";
+import { itemOf } from "../facts.ts";
 
 /** Fewer words are a topic rather than a title. */
 const TITLE_LEAST_WORDS = 3;
@@ -13,18 +14,35 @@ const TITLE_LEAST_WORDS = 3;
 const SHORT_CHARS = WHOLE_TEXT_BUDGET_CHARS / 8;
 
 /**
- * Those added since the last question, the newest first; of several, one that is called by its title does not wait for
- * a long one. Before the first question only these two count: the others are what the project was set up with.
+ * `added` are those since the last answer, the newest first, and the `files` of the conversation; one that is called by
+ * its title does not wait for a long one. Before the first question only the files or the newest count: the others are
+ * what the project was set up with. `unread` is the first of them while it has no text: nothing may be taken for it.
  */
-export function addedDocuments(db: DatabaseSync, projectId: string, question: string) {
+export function addedDocuments(db: DatabaseSync, projectId: string, question: string, files: readonly string[]) {
   const known = readKnownDocuments(db, projectId);
-  const added = listSearchableDocuments(db, projectId).filter((id) => !known?.includes(id));
-  if (added.length < 2) return added;
-  const [newest, ...older] = added as [string, ...string[]];
-  const called = calledByTitle(db, added, question);
-  const isShort = sum(readDocumentChunks(db, newest).map(({ chars }) => chars)) <= SHORT_CHARS;
-  return [...new Set([...(isShort ? [newest, ...called] : [...called, newest]), ...(known ? older : [])])];
+  const documents = listDocumentReadiness(db, projectId);
+  const attached = files.flatMap((file) => documents.filter(({ id }) => id === file));
+  const fresh = documents.filter(({ id }) => !known?.includes(id));
+  const [first, ...others] = known ? [...fresh, ...attached] : attached.length > 0 ? attached : fresh.slice(0, 1);
+  if (!first) return { added: [] };
+  const readable = documents.flatMap(({ id, hasText }) => (hasText ? id : []));
+  const rivals = first.hasText && fresh.includes(first) ? fresh.map(({ id }) => id) : readable;
+  const called = calledByTitle(db, rivals, question);
+  const isShort = sum(readDocumentChunks(db, first.id).map(({ chars }) => chars)) <= SHORT_CHARS;
+  const added = [...(isShort ? [first.id, ...called] : [...called, first.id]), ...others.map(({ id }) => id)];
+  return { added: added.filter((id) => readable.includes(id)), unread: first.hasText ? undefined : first };
 }
+
+/** Without this the model would review whatever else it is given. */
+export const unreadItem = ({ id, name, waits }: { id: string; name: string; waits: boolean }) =>
+  itemOf(`tep_moi.${id}`, name, [
+    {
+      id: "tep_moi.trang_thai",
+      text: waits
+        ? "App còn đang đọc tệp vừa nạp này nên trợ lý chưa có nội dung của nó. Thầy cô hỏi lại khi tệp đã đọc xong."
+        : "App không đọc được chữ nào trong tệp vừa nạp này nên trợ lý không có nội dung của nó.",
+    },
+  ]);
 
 /** The document, if any, of whose name the question spells out the longest line. A title may take two lines. */
 function calledByTitle(db: DatabaseSync, documentIds: readonly string[], question: string) {

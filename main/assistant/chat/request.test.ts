@@ -154,6 +154,13 @@ test.each([
   ["the essay off and nothing found", { off: ["essay"], drops: 2 }, [], ["rules"]],
   ["one passage off", { off: ["praise"], drops: 1 }, ["essay", "keeping"], ["essay"]],
   ["attaching off", { off: [], drops: 2, manual: true }, [], []],
+  ["attaching off and a file", { off: [], drops: 2, manual: true, file: "essay" }, ["essay"], ["essay"]],
+  [
+    "attaching off and a file that the project had",
+    { off: [], drops: 2, manual: true, file: "rules" },
+    ["praise", "keeping"],
+    ["rules"],
+  ],
   [
     "attaching off and pinned passages",
     { off: [], drops: 0, manual: true, pinned: true },
@@ -168,16 +175,32 @@ test.each([
       passages: question.passages.slice(choice.drops),
       takenOff: choice.off.map((name) => ids[name]),
       ...("pinned" in choice && { pinned: true }),
+      ...("file" in choice && { files: [ids[choice.file]] }),
     }),
   ).toEqual({ sent, summaries });
 });
 
-test("a document is new for one question of the teacher, also in its second attempt, but not for a schedule", async () => {
+test.each([
+  ["read", "UPDATE document SET status = 'reading', genre = NULL, genre_source = NULL WHERE id = ?"],
+  ["recognised", "UPDATE document_page SET status = 'pending' WHERE document_id = ?"],
+])("while a new document is being %s no other goes whole in its place, and it stays new", async (_, unfinish) => {
+  const { db, ids, review, requests, retrieval } = await withNewEssay();
+  db.prepare("DELETE FROM document_chunk WHERE document_id = ?").run(ids.essay);
+  db.prepare(unfinish).run(ids.essay);
+  await review({});
+  expect(JSON.stringify(requests().at(-1))).toContain("App còn đang đọc tệp vừa nạp");
+  expect(JSON.stringify(requests().at(-1))).not.toContain("toanVan");
+  db.exec("UPDATE document SET status = 'ok'");
+  await retrieval.cut(ids.essay);
+  expect((await review({})).sent[0]).toBe("essay");
+});
+
+test("a document is new until a question of the teacher is answered; a schedule's does not count", async () => {
   const { chat, projectId, answerIn, backend, review } = await withNewEssay();
   const asked = { conversationId: null, projectId, screen: "project" as const, context: [], commands: [] };
   await answerIn(await chat.send({ ...asked, text: "Chào", scheduled: true }));
-  backend.next(CHAT, { refuse: "RATE_LIMITED" });
-  expect((await review({})).sent).toEqual(["essay", "praise", "keeping"]);
+  backend.next(CHAT, { refuse: "RATE_LIMITED" }, { refuse: "RATE_LIMITED" });
+  for (const _ of range(2)) expect((await review({})).sent).toEqual(["essay", "praise", "keeping"]);
   expect((await review({})).sent).toEqual(["praise", "keeping"]);
 });
 

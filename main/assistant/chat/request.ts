@@ -7,6 +7,7 @@ import { jsonUtf8Size } from "#core/base/byte-size.ts";
 import { ProjectStatus } from "#core/base/vocabularies.ts";
 import { documentIdOf } from "#core/documents/reading.ts";
 import type { RetrievalResult } from "#core/documents/retrieval.ts";
+import { listDocumentReadiness, noteKnownDocuments } from "#data/assistant/known-documents.ts";
 import { findMessage, type MessageRecord } from "#data/assistant/messages.ts";
 import { readBlockContents } from "#data/documents/look-ups.ts";
 import { queryProjects } from "#data/projects/records.ts";
@@ -14,7 +15,7 @@ import { blockTextMap } from "../../documents/citations/sent-blocks.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { itemOf, openOverviews, overviewsItemId, projectGuide } from "../facts.ts";
-import { addedDocuments } from "./added-documents.ts";
+import { addedDocuments, unreadItem } from "./added-documents.ts";
 import { documentEntries, mergeGuide, trimContextItems, trimDocuments } from "./budget.ts";
 import { historyTurns, seenInHistory, withoutLockedAnswers } from "./history.ts";
 
@@ -25,6 +26,7 @@ export interface Question extends Pick<ChatInput, "screen" | "context" | "comman
   passages?: PassageRef[];
   pinned?: true;
   takenOff?: string[];
+  files?: string[];
   /** The application asks, at a time that the teacher set. */
   scheduled?: true;
 }
@@ -43,25 +45,37 @@ export function Requests(
   earlier: readonly MessageRecord[],
 ) {
   const { db } = core.store;
-  const { projectId, text, screen, commands, kieu, pinned, takenOff = [], scheduled } = question;
-  /** With attaching off, nothing of a document goes unless the teacher has pinned passages of it. */
+  const { projectId, text, screen, commands, kieu, pinned, takenOff = [], files = [], scheduled } = question;
+  /** With attaching off, nothing of a document goes unless the teacher has added it here or pinned passages of it. */
   const attaches = scheduled || core.machineSettings().assistantAutoContext;
-  const passages = attaches || pinned ? (question.passages ?? []) : [];
+  const passages = attaches || pinned ? (question.passages ?? []) : passagesInFiles();
   const wantsWhole = asksForWholeDocument(text, kieu);
   /** Read once: by the time of a second attempt, this question is the last one. */
-  const added = projectId !== null && wantsWhole && !scheduled ? addedDocuments(db(), projectId, text) : [];
+  const { added = [], unread } =
+    projectId !== null && wantsWhole && !scheduled ? addedDocuments(db(), projectId, text, files) : {};
+  const readByNow = projectId === null ? [] : listDocumentReadiness(db(), projectId).filter(({ waits }) => !waits);
+
+  function passagesInFiles() {
+    const found = projectId === null || files.length === 0 ? [] : retrieval.preview(projectId, text).passages;
+    return found
+      .filter(({ documentId }) => files.includes(documentId))
+      .map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
+  }
+
+  const isAttached = (documentId: string) =>
+    attaches || files.includes(documentId) || passages.some(({ id }) => documentIdOf(id) === documentId);
 
   const mayTellOf = (documentId: string) =>
-    !takenOff.some((id) => documentIdOf(id) === documentId) &&
-    (attaches || passages.some(({ id }) => documentIdOf(id) === documentId));
+    !takenOff.some((id) => documentIdOf(id) === documentId) && isAttached(documentId);
 
   /** Outside a project nobody vouches for a block. */
   const lockedAmong = (blockIds: string[]) =>
     projectId === null || blockIds.length === 0 ? new Set(blockIds) : retrieval.lockedBlocks(projectId, blockIds);
 
   function retrieve(): Retrieved {
-    if (projectId === null || (!attaches && passages.length === 0)) return NOTHING;
-    const whole = wantsWhole ? retrieval.wholeForAssistant(projectId, passages, { pinned, added, takenOff }) : NOTHING;
+    if (projectId === null) return NOTHING;
+    const choices = { pinned, added: added.filter(isAttached), onlyAdded: !attaches || unread !== undefined, takenOff };
+    const whole = wantsWhole ? retrieval.wholeForAssistant(projectId, passages, choices) : NOTHING;
     if (whole.output.passages.length > 0) return whole;
     return passages.length > 0 ? retrieval.forAssistant(projectId, passages) : NOTHING;
   }
@@ -131,7 +145,8 @@ export function Requests(
               projectId,
               overviews.map((each) => each.text),
             );
-      const items = withoutAiOffProjects(mergeGuide(question.context, guide));
+      const waiting = unread && !pinned && isAttached(unread.id) ? unreadItem(unread) : [];
+      const items = withoutAiOffProjects(mergeGuide(question.context, [...waiting, ...guide]));
       return assemble(earlier, overviews, (entries) =>
         trimContextItems(items, entries.length > 0 ? jsonUtf8Size(entries) : 0, contextBudgetBytes(entries)),
       );
@@ -146,6 +161,11 @@ export function Requests(
       // A new reading may have given other ids to what the earlier answers saw.
       const before = earlier.flatMap(({ id }) => findMessage(db(), id) ?? []);
       return assemble(before, overviews, () => ({ items, trimmedTo: null }));
+    },
+    /** Until then a document stays new: a question that failed or was stopped will be sent again. */
+    noteAnswered() {
+      const known = readByNow.map(({ id }) => id);
+      if (projectId !== null && !scheduled) noteKnownDocuments(db(), projectId, known, core.clock());
     },
   };
 }

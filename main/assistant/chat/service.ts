@@ -7,7 +7,6 @@ import type { ChatInput } from "#core/assistant/input.ts";
 import { WaitingCode } from "#core/assistant/stream.ts";
 import { CodedError } from "#core/base/coded-error.ts";
 import { findConversation, insertConversation } from "#data/assistant/conversations.ts";
-import { noteKnownDocuments } from "#data/assistant/known-documents.ts";
 import { appendMessage, listMessages } from "#data/assistant/messages.ts";
 import { transaction } from "#data/base/database.ts";
 import { findProject, findProjectOrThrow } from "#data/projects/records.ts";
@@ -77,7 +76,6 @@ export function ChatService(needs: ChatNeeds) {
     const at = core.clock();
     return transaction(db(), () => {
       const conversationId = message.conversationId ?? insertConversation(db(), { projectId }, at).id;
-      if (projectId !== null && !message.scheduled) noteKnownDocuments(db(), projectId, at);
       const asked = appendMessage(db(), { conversationId, role: "user", text, context: input.context, route }, at);
       const sentBlocks = [...carried].sort();
       const answered = appendMessage(db(), { conversationId, role: "assistant", callId, sentBlocks, kieu }, at);
@@ -131,6 +129,7 @@ export function ChatService(needs: ChatNeeds) {
     } finally {
       endAnswer(answer, outcome, request);
     }
+    if (outcome.kind === "finished" && outcome.event.type === "done") requests.noteAnswered();
   }
 
   async function stopAnswers(which: (answer: LiveAnswer) => boolean) {

@@ -51,7 +51,7 @@ export function ContextChips() {
   }
 
   function removePassage(document: ChipDocument, passage: Passage) {
-    removePassages([passageKey(passage)]);
+    removePassages([document.passages.length > 1 ? passageKey(passage) : document.id]);
     const next = neighbour(document.passages, passage)?.chunkId ?? neighbour(documents, document)?.id;
     setRemoval({ name: passageName(passage), next });
   }

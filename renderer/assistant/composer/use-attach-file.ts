@@ -14,6 +14,7 @@ const failure = (reply: ErrorReply): AttachNotice => ({ tone: "error", text: err
 /** Adds a file to the project on screen; without one, the file begins a new project of `newProjectLevel`. */
 export function useAttachFile(projectId: string | null, newProjectLevel: Level | undefined) {
   const actions = useAssistantActions();
+  const addFile = useAssistant((store) => store.addFile);
   const [busy, setBusy] = useState(false);
   const [notice, setNotice] = useState<AttachNotice>(null);
   // With the next question the news of the file is old.
@@ -24,13 +25,16 @@ export function useAttachFile(projectId: string | null, newProjectLevel: Level |
     const reply = await callCommand("importDocument", { projectId });
     if (!reply.ok) return failure(reply);
     if (reply.data.outcome === "cancelled") return null;
+    if (reply.data.documentId) addFile(projectId, reply.data.documentId);
     return { tone: "info", text: reply.data.outcome === "duplicate" ? assistantTexts.fileKnown : appTexts.fileAdded };
   }
 
   async function beginProject(level: Level): Promise<AttachNotice> {
     const reply = await callCommand("importDocumentNewProject", { level });
     if (!reply.ok) return failure(reply);
-    if (reply.data.projectId) actions?.openScreen("project", reply.data.projectId);
+    const { projectId, documentId } = reply.data;
+    if (projectId && documentId) addFile(projectId, documentId);
+    if (projectId) actions?.openScreen("project", projectId);
     return null;
   }
 

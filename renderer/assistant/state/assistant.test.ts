@@ -180,6 +180,25 @@ test("a document that was taken off stays off as the draft grows, and the questi
   expect(bridge.inputsOf("sendMessage")[0]).not.toHaveProperty("passages");
 });
 
+test("what was taken off stays off in the replies that show no chip for it", async () => {
+  const { read, bridge } = await open({ previewDocumentContext: () => fakePassages(1) });
+  read().removePassages([DOCUMENT_ID]);
+  for (const text of ["Chấm bài", "Thang 10", "Chấm lại"]) await read().send(text);
+  read().setDraft("Điều 1");
+  await read().send(read().draft);
+  const off = [DOCUMENT_ID];
+  expect(bridge.inputsOf("sendMessage").map(({ takenOff }) => takenOff)).toEqual([off, off, off, undefined]);
+});
+
+test("a file that was added from the composer goes with the questions of one conversation", async () => {
+  const { read, bridge } = await open();
+  read().addFile(first.projectId!, DOCUMENT_ID);
+  for (const text of ["Chấm bài", "Thang 10"]) await read().send(text);
+  read().newConversation();
+  await read().send("Chào");
+  expect(bridge.inputsOf("sendMessage").map(({ files }) => files)).toEqual([[DOCUMENT_ID], [DOCUMENT_ID], undefined]);
+});
+
 test("pinned passages outlast typing, follow the documents, and go with one question", async () => {
   const { read, bridge, sentChunks } = await open({
     tryRetrieve: () => ({ ranked: fakePassages(), send: fakePassages(9) }),

@@ -148,6 +148,7 @@ export function Assistant(inputs: AssistantInputs) {
     /** Puts the cursor into a composer, once. */
     requestFocus: () => state.set({ focusToken: state.get().focusToken + 1 }),
     attachDocuments: passages.attach,
+    addFile: passages.addFile,
     removePassages: passages.remove,
     setDraft: (draft: string) => state.set({ draft }),
     setSlashOpen: (slashOpen: boolean) => state.set({ slashOpen }),

@@ -3,7 +3,8 @@
  * typed, unless the teacher has pinned some; those are searched again whenever the documents change.
  */
 import type { PassageRef } from "#core/assistant/context.ts";
-import type { Passage, RetrievalResult } from "#core/documents/retrieval.ts";
+import { documentIdOf } from "#core/documents/reading.ts";
+import { type Passage, type RetrievalResult, WHOLE_TEXT_MAX_DOCUMENTS } from "#core/documents/retrieval.ts";
 import { callCommand } from "../../shell/bridge.ts";
 import type { AssistantState, AttachedDocuments, StateCell } from "./state.ts";
 
@@ -60,7 +61,14 @@ function Preview(projectId: string, query: string, apply: (documents: AttachedDo
   return { flush, discard };
 }
 
+/** Where a question is asked. A null `conversationId` is a new conversation. */
+type Place = { projectId: string | null; conversationId: number | null };
+
 export function Passages(state: StateCell) {
+  /** Added from the composer, the last one first. They stay with the conversation of the next question. */
+  let files: { projectId: string; conversationId?: number; ids: string[] } | undefined;
+  /** By conversation. A reply by a click, or one whose words match nothing, has no chip to take it off again. */
+  const offBefore = new Map<number | null, string[]>();
   let preview: ReturnType<typeof Preview> | undefined;
   let previewed = "";
   let documentsGeneration = 0;
@@ -95,6 +103,14 @@ export function Passages(state: StateCell) {
     remove: (keys: readonly string[]) =>
       state.set({ removedPassages: new Set([...state.get().removedPassages, ...keys]) }),
 
+    addFile(projectId: string, documentId: string) {
+      const unsent = files?.projectId === projectId && files.conversationId === undefined ? files.ids : [];
+      files = { projectId, ids: [...new Set([documentId, ...unsent])].slice(0, WHOLE_TEXT_MAX_DOCUMENTS) };
+      const isOther = (key: string) => documentIdOf(key) !== documentId;
+      for (const [conversationId, ids] of offBefore) offBefore.set(conversationId, ids.filter(isOther));
+      state.set({ removedPassages: new Set([...state.get().removedPassages].filter(isOther)) });
+    },
+
     async documentsChanged() {
       documentsGeneration += 1;
       setUpPreview();
@@ -108,18 +124,28 @@ export function Passages(state: StateCell) {
     },
 
     /** Waits for the search that is due, so that a question carries the passages of its final text. */
-    async forQuestion() {
+    async forQuestion({ projectId, conversationId }: Place) {
       // Read before the wait: by its end the teacher may be in another project.
       const asked = state.get();
       const found = await (pinnedSearch ?? preview?.flush());
       const documents = found === undefined ? documentsInUse(asked) : found;
       const passages = documents ? sentPassageRefs(documents.output, asked.removedPassages) : [];
-      const takenOff = [...asked.removedPassages].map((key) => key.split("#")[0]!);
+      const isBack = (off: string) => passages.some(({ id }) => id === off || documentIdOf(id) === off);
+      const stillOff = offBefore.get(conversationId)?.filter((off) => !isBack(off)) ?? [];
+      const takenOff = [...new Set([...[...asked.removedPassages].map((key) => key.split("#")[0]!), ...stillOff])];
+      const areHere = files?.projectId === projectId && (files.conversationId ?? conversationId) === conversationId;
       return {
         ...(passages.length > 0 && { passages }),
         ...(documents?.pinned && { pinned: true as const }),
         ...(takenOff.length > 0 && { takenOff }),
+        ...(areHere && { files: files?.ids }),
       };
+    },
+
+    /** The question went to that conversation. */
+    keepFor(conversationId: number, question: { takenOff?: string[]; files?: string[] }) {
+      offBefore.set(conversationId, question.takenOff ?? []);
+      if (files && files.ids === question.files) files.conversationId = conversationId;
     },
 
     /** Pinned passages go with one question. */

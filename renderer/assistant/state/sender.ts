@@ -40,7 +40,9 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
     const text = written.trim();
     const route = currentRouteIn(projectId);
 
-    const documents = edit ? {} : await attachments.forQuestion();
+    const documents = edit
+      ? {}
+      : await attachments.forQuestion({ projectId, conversationId: conversations.currentIn(projectId) });
     sending.text = text;
     showPending();
     const sentDraft = draft === written ? draft : "";
@@ -62,7 +64,10 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
 
     const { conversationId, callId } = reply.data;
     calls.begin(callId, conversationId, { kieu, documents: "passages" in documents, deck: edit !== null, at });
-    if (isSentMessage(reply.data) && conversations.scope() === projectId) acknowledge(reply.data);
+    if (isSentMessage(reply.data)) {
+      attachments.keepFor(conversationId, documents);
+      if (conversations.scope() === projectId) acknowledge(reply.data);
+    }
     if (onItsWay.get(projectId) === sending) await conversations.show(projectId, conversationId);
     else conversations.refresh();
   }
