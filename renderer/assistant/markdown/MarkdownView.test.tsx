@@ -75,6 +75,16 @@ test("the tag for a line break breaks the line of a cell", () => {
   expect([all("td"), container.querySelectorAll("td br").length]).toEqual([["MộtHai<br>"], 2]);
 });
 
+test("the tag on a line of its own leaves the lines after it as they are", () => {
+  const { container, all } = draw("Một\n\n<br>\n**Hai** $x$");
+  expect([all("strong"), all("annotation"), container.textContent.includes("<br>")]).toEqual([["Hai"], ["x"], false]);
+});
+
+test("of a model that repeats a formula only so many are typeset", () => {
+  const read = JSON.stringify(lexAnswerMarkdown("$$a$$\n\n$a$\n\n".repeat(1000)));
+  expect(read.match(/"type":"math"/g)).toHaveLength(1500);
+});
+
 test("a very long paragraph keeps its words and marks, but none that is closed only pages later", () => {
   const { all } = draw(`*Mở ${"Một **hai ba** $x + y$ a_b_c 😀 ".repeat(300)}đóng*`);
   expect([all("strong"), all("annotation"), all("em")]).toEqual([

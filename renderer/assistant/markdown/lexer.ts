@@ -20,11 +20,43 @@ function mathBlockAt(text: string): MathToken | undefined {
   return { type: "math", raw: text.slice(0, span.end + lineEnd[0].length), tex: span.tex, display: true };
 }
 
+/** So many lines of a paragraph may look like the start of a formula and be none. */
+const FALSE_STARTS_MAX = 20;
+
+/** Within this paragraph. The text lacks its first character, so only a line end shows where a line begins. */
+function nextMathBlock(text: string) {
+  const paragraph = text.slice(0, foundAt(text.indexOf("\n\n")));
+  let tried = 0;
+  for (const { index } of paragraph.matchAll(/\n {0,3}(?:\$\$|\\\[|\\begin\{)/g)) {
+    if (mathBlockAt(paragraph.slice(index + 1))) return index + 1;
+    if (++tried === FALSE_STARTS_MAX) break;
+  }
+  return undefined;
+}
+
+/** More than an answer of full length has room for. What a model that loops writes beyond them stays text. */
+const FORMULAS_MAX = 1500;
+const formulasRead = new WeakMap<Lexer, number>();
+
+function withinFormulaLimit(extension: TokenizerExtension): TokenizerExtension {
+  const count = (lexer: Lexer) => formulasRead.get(lexer) ?? 0;
+  return {
+    ...extension,
+    start(text) {
+      return count(this.lexer) < FORMULAS_MAX ? extension.start?.call(this, text) : undefined;
+    },
+    tokenizer(text, before) {
+      const token = count(this.lexer) < FORMULAS_MAX ? extension.tokenizer.call(this, text, before) : undefined;
+      if (token) formulasRead.set(this.lexer, count(this.lexer) + 1);
+      return token;
+    },
+  };
+}
+
 const mathBlockExtension: TokenizerExtension = {
   name: "math",
   level: "block",
-  // The text given here lacks its first character, so only a line end shows where a line begins.
-  start: (text) => foundAt(text.search(/(?<=\n) {0,3}(?:\$\$|\\\[|\\begin\{)/)),
+  start: nextMathBlock,
   tokenizer: mathBlockAt,
 };
 
@@ -55,7 +87,9 @@ const citeExtension: TokenizerExtension = {
 const answerLexer = new Marked({
   gfm: true,
   breaks: true,
-  extensions: [mathBlockExtension, mathInlineExtension, citeExtension],
+  extensions: [withinFormulaLimit(mathBlockExtension), withinFormulaLimit(mathInlineExtension), citeExtension],
+  // A line break on a line of its own opens no block of HTML. False leaves all else to the usual rule.
+  tokenizer: { html: (text) => (/^ {0,3}<br\b/i.test(text) ? undefined : false) },
 });
 
 /** No answer nests its lists, quotations or emphases deeper; a model that loops does, until the page gives up. */
