@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { em, strong, textRun } from "../nodes.ts";
+import { br, em, strong, textRun } from "../nodes.ts";
 import { type FileBlock, readFileBlocks } from "./blocks.ts";
 import { inlineWithMath } from "./inline.ts";
 
@@ -12,7 +12,14 @@ test.each<[string, FileBlock[]]>([
   ["@trang moi\n***", [{ kind: "directive", name: "break", text: "" }, { kind: "rule" }]],
   ["\t- a\n + a\n  12) a", [item(1, "-"), item(0, "-"), item(1, "12.")]],
   ["> a\n\n>b\nc", [{ kind: "quote", lines: ["a", "b"] }, para("c")]],
-  ["a\n```js\n # b\n~~~\nc\n```\nd", [para("a"), para(" # b"), para("c"), para("d")]],
+  [
+    "a\n```js\n # b\n~~~\nc\n```\nd",
+    [para("a"), { kind: "code", lines: [" # b"] }, para("c"), { kind: "code", lines: ["d"] }],
+  ],
+  [
+    "Có $$\nx\n- y\n$$\nhết\n```math\nz\n```\n$$\n\n# C#",
+    [para("Có $$ x - y $$", "hết"), para("$$z$$"), para("$$"), { kind: "heading", level: 1, text: "C#" }],
+  ],
   ["| a | b |\n| c | d |", [para("| a | b |", "| c | d |")]],
   ["| $|x|$ | a \\| b |\n:-|-:\n| 1 |\nc", [{ kind: "table", rows: [["$|x|$", "a | b"], ["1"]] }, para("c")]],
 ])("the blocks of %j", (text, blocks) => expect(readFileBlocks(text)).toEqual(blocks));
@@ -35,6 +42,7 @@ test("the dollar signs of neighbouring formulas are not the ends of TeX", () =>
 
 test.each([
   ["**a _b_** *c* __d__", [strong("a ", em("b")), textRun(" "), em("c"), textRun(" "), strong("d")]],
+  ["a<br>`<br>`", [textRun("a"), br, textRun("<br>")]],
   ["so_thu_tu 2 * 3 * 4", [textRun("so_thu_tu 2 * 3 * 4")]],
   ["`*a*`[b](c)[d](d)", [textRun("*a*"), textRun("b (c)"), textRun("d")]],
   ["**$a*b_1$**\ue0000\ue001", [strong({ t: "math", tex: "a*b_1" }), textRun("0")]],

@@ -2,7 +2,7 @@
  * Reads the text of a file that the assistant wrote: a little Markdown, and lines such as "@Nơi nhận: …" that name the
  * parts of an administrative document. Nothing is refused; what matches no rule is a paragraph.
  */
-import { protectTableMath, restoreTableMath } from "#core/artifact/math-spans.ts";
+import { mathSpans, protectTableMath, restoreTableMath } from "#core/artifact/math-spans.ts";
 import { range } from "#core/base/lists.ts";
 import { foldAccents, isBlank } from "#core/base/plain-text.ts";
 import { copyDown, isFormula } from "./formula.ts";
@@ -23,13 +23,16 @@ export type DirectiveName = keyof typeof fileDirectives;
 
 export type FileBlock =
   | { kind: "heading"; level: number; text: string }
-  | { kind: "para" | "quote"; lines: string[] }
+  | { kind: "para" | "quote" | "code"; lines: string[] }
   | { kind: "table"; rows: string[][] }
   | { kind: "item"; depth: number; mark: string; text: string }
   | { kind: "directive"; name: DirectiveName; text: string }
   | { kind: "rule" };
 
 const FENCE = /^\s*(?:```|~~~)/;
+const MATH_FENCE = /^\s*(?:```|~~~)\s*(?:math|latex|tex|katex)\s*$/i;
+const FORMULA_OPENING = /\$\$|\\\[|\\begin\{/;
+const FORMULA_MAX_LINES = 40;
 const HEADING = /^(#{1,6})[ \t]+(.*)$/;
 const DIRECTIVE = /^\s*@(\p{L}[\p{L}\p{M} _/.-]{0,30}?)\s*(?::(.*))?$/u;
 const TABLE_ROW = /^\s*\|.*\|\s*$/;
@@ -40,7 +43,7 @@ const QUOTE = /^\s*> ?(.*)$/;
 
 function readHeading(line: string): FileBlock | undefined {
   const [, marks, text = ""] = HEADING.exec(line) ?? [];
-  return marks ? { kind: "heading", level: marks.length, text: text.replace(/[\s#]+$/, "") } : undefined;
+  return marks ? { kind: "heading", level: marks.length, text: text.trim().replace(/(?<!\s)\s+#+$/, "") } : undefined;
 }
 
 function readDirective(line: string): FileBlock | undefined {
@@ -98,6 +101,19 @@ export function readFileBlocks(text: string) {
     return lines.slice(start, next);
   }
 
+  /** With the lines that a formula in it runs over. */
+  function takeLine() {
+    const line = lines[next++]!;
+    if (!FORMULA_OPENING.test(line) || TABLE_ROW.test(line)) return line;
+    const ahead = lines.slice(next - 1, next + FORMULA_MAX_LINES);
+    const joined = ahead.join("\n");
+    const last = [...mathSpans(joined, 0)].find(({ end }) => end > line.length);
+    if (!last || last.start >= line.length) return line;
+    const count = joined.slice(0, last.end).split("\n").length;
+    next += count - 1;
+    return ahead.slice(0, count).join(" ");
+  }
+
   function addLine(kind: "para" | "quote", line: string, continues: boolean) {
     const last = blocks.at(-1);
     if (continues && last?.kind === kind) last.lines.push(line);
@@ -111,7 +127,8 @@ export function readFileBlocks(text: string) {
     if (FENCE.test(line)) {
       const fenced = takeWhile((inside) => !FENCE.test(inside));
       next += 1;
-      if (fenced.length > 0) blocks.push({ kind: "para", lines: fenced });
+      if (MATH_FENCE.test(line)) blocks.push({ kind: "para", lines: [`$$${fenced.join(" ")}$$`] });
+      else if (fenced.length > 0) blocks.push({ kind: "code", lines: fenced });
     } else if (TABLE_ROW.test(line) && DELIMITER_ROW.test(lines[next]?.trim() ?? "")) {
       next += 1;
       const rows = [line, ...takeWhile((row) => TABLE_ROW.test(row))];
@@ -123,7 +140,7 @@ export function readFileBlocks(text: string) {
   }
 
   while (next < lines.length) {
-    const line = lines[next++]!;
+    const line = takeLine();
     const isParagraphLine = !readStructure(line);
     if (isParagraphLine) addLine("para", line.trim(), paragraphIsOpen);
     paragraphIsOpen = isParagraphLine;

@@ -2,7 +2,7 @@
 import { splitTextMath } from "#core/artifact/math-spans.ts";
 import type { PrintInline } from "#core/artifact/print-document.ts";
 import { dashToComma, truncateText } from "#core/base/plain-text.ts";
-import { textRun } from "../nodes.ts";
+import { joinLines, textRun } from "../nodes.ts";
 
 export const MAX_INLINES = 2000;
 const MAX_TEXT = 10_000;
@@ -12,6 +12,9 @@ const MAX_TEX = 4000;
 const placeholder = (index: number) => `\ue000${index}\ue001`;
 const PLACEHOLDER = /\ue000(\d+)\ue001/;
 const PLACEHOLDER_SIGNS = /[\ue000\ue001]/g;
+
+/** The only way to break a line inside a cell of a Markdown table; models write it elsewhere too. */
+const BREAK_TAG = /<br\s*\/?>/gi;
 
 const without = (sign: string) => String.raw`[^\s${sign}](?:[^${sign}]*[^\s${sign}])?`;
 
@@ -34,6 +37,9 @@ const plainNodes = (text: string, maths: PrintInline[]) =>
     return piece ? textRun(truncateText(piece, MAX_TEXT)) : [];
   });
 
+const proseNodes = (text: string, maths: PrintInline[]) =>
+  joinLines(text.split(BREAK_TAG).map((line) => plainNodes(line, maths)));
+
 function markedNodes(mark: Partial<Record<string, string>>, maths: PrintInline[]): PrintInline[] {
   const { code, label, target } = mark;
   const bold = mark.starredStrong ?? mark.underlinedStrong;
@@ -48,10 +54,10 @@ function readInlineMarkdown(text: string, maths: PrintInline[]) {
   const nodes: PrintInline[] = [];
   let read = 0;
   for (const { 0: whole, groups, index } of text.matchAll(MARK)) {
-    nodes.push(...plainNodes(text.slice(read, index), maths), ...markedNodes(groups!, maths));
+    nodes.push(...proseNodes(text.slice(read, index), maths), ...markedNodes(groups!, maths));
     read = index + whole.length;
   }
-  return [...nodes, ...plainNodes(text.slice(read), maths)];
+  return [...nodes, ...proseNodes(text.slice(read), maths)];
 }
 
 export function inlineWithMath(text: string) {

@@ -1,7 +1,7 @@
 /** Sets a file that the assistant wrote as an administrative document: head, title, body, signatures. */
 import type { PrintBlock, PrintClass, PrintDocument, PrintInline } from "#core/artifact/print-document.ts";
 import { truncateText } from "#core/base/plain-text.ts";
-import { paragraph, textRun, upperCased } from "../nodes.ts";
+import { br, paragraph, textRun, upperCased } from "../nodes.ts";
 import { type DirectiveName, type FileBlock, readFileBlocks } from "./blocks.ts";
 import { inlineWithMath, MAX_INLINES } from "./inline.ts";
 import { type FileHead, fileHeaderBlocks, fileSignatureBlocks, type SignatureGroup } from "./official-parts.ts";
@@ -46,7 +46,11 @@ function splitHead(blocks: FileBlock[]) {
   return { head, body: blocks.filter((block, at) => at >= before.length || !isHeadField(block)) };
 }
 
-const limited = (cls: PrintClass[], content: PrintInline[]) => paragraph(cls, ...content.slice(0, MAX_INLINES));
+/** Word stretches a justified line that ends in a break from margin to margin. */
+function limited(cls: PrintClass[], content: PrintInline[]) {
+  const classes = content.includes(br) ? cls.filter((each) => each !== "justify") : cls;
+  return paragraph(classes, ...content.slice(0, MAX_INLINES));
+}
 const lineParagraph = (cls: PrintClass[], line: string) => limited(cls, inlineWithMath(line));
 const subjectLine = (text: string) => lineParagraph(["center", "bold"], text);
 
@@ -79,9 +83,11 @@ function bodyBlocks(block: FileBlock): PrintBlock[] {
   switch (block.kind) {
     case "heading":
       return [lineParagraph(block.level <= 2 ? ["section", "indent"] : ["label", "italic", "indent"], block.text)];
-    // A paragraph for each line: Word stretches a justified line that ends in a break from margin to margin.
+    // A paragraph for each line, so that they can be justified.
     case "para":
       return block.lines.map((line) => lineParagraph(FORM_LINE.test(line) ? ["indent"] : ["justify", "indent"], line));
+    case "code":
+      return block.lines.map((line) => paragraph(["indent"], line));
     case "quote":
       return block.lines.map((line) => lineParagraph(["italic", "justify", "indent"], line));
     case "item": {

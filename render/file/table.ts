@@ -1,13 +1,9 @@
 /** A table of a file that the assistant wrote, set for paper, and the rules of its look that a worksheet shares. */
-import type { PrintInline } from "#core/artifact/print-document.ts";
 import { range, sum } from "#core/base/lists.ts";
 import { codePointLength } from "#core/base/text.ts";
-import { cell, joinLines, row, table, textRun } from "../nodes.ts";
+import { cell, row, table } from "../nodes.ts";
 import { isFormula } from "./formula.ts";
-import { inlineWithMath, MAX_INLINES } from "./inline.ts";
-
-/** The only way to break a line inside a cell of a Markdown table. */
-export const BREAK_TAG = /<br\s*\/?>/gi;
+import { inlineWithMath } from "./inline.ts";
 
 /** A number, a date or a word: a column of them is centred. */
 export const isShortValue = (text: string) => /^[\p{L}\p{N} .,%/+:-]{0,8}$/u.test(text);
@@ -54,15 +50,6 @@ function wholeWidths(exact: number[]) {
   return widths;
 }
 
-/** After the marks are read, since bold text may run over a break. */
-const withBreaks = (content: PrintInline[]): PrintInline[] =>
-  content.flatMap((node) => {
-    if (node.t === "text") return joinLines(node.s.split(BREAK_TAG).map((line) => (line ? [textRun(line)] : [])));
-    return node.t === "strong" || node.t === "em" ? { t: node.t, c: withBreaks(node.c) } : node;
-  });
-
-const cellContent = (text: string) => withBreaks(inlineWithMath(text)).slice(0, MAX_INLINES);
-
 export function fileTableLayout(rows: string[][]) {
   const { columns, grid } = rectangular(rows, MAX_ROWS, MAX_COLUMNS);
   // Paper cannot compute: a formula's cell is left to be filled in by hand.
@@ -71,7 +58,7 @@ export function fileTableLayout(rows: string[][]) {
   const centred = columns.map((column) => texts.slice(1).every((cells) => isShortValue(cells[column]!)));
   const printedRow = (cells: string[], at: number) =>
     row(
-      cells.map((text, column) => cell(cellContent(text), at === 0 || centred[column] ? ["center"] : [])),
+      cells.map((text, column) => cell(inlineWithMath(text), at === 0 || centred[column] ? ["center"] : [])),
       at === 0 ? ["head"] : isTotalRow(cells) ? ["total"] : [],
     );
   return table(["steps"], wholeWidths(exactWidths(lengths)), 1, texts.map(printedRow));

@@ -1,10 +1,9 @@
 /** What the text of a table cell is in a worksheet: plain text, a number, or a formula. */
 import { readFormula } from "#render/file/formula.ts";
 import { inlineWithMath } from "#render/file/inline.ts";
-import { BREAK_TAG } from "#render/file/table.ts";
 import { inlineText } from "#render/nodes.ts";
 
-export const plainCellText = (text: string) => inlineText(inlineWithMath(text.replace(BREAK_TAG, " "))).trim();
+export const plainCellText = (text: string) => inlineText(inlineWithMath(text)).trim();
 
 /** A worksheet keeps 15 digits; what is longer, or starts with a zero, is a code and not a number. */
 const INTEGER = /^-?(?:0|[1-9]\d{0,14})$/;
