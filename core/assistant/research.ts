@@ -13,7 +13,7 @@ import { AssistantMode } from "./mode.ts";
 
 export const RESEARCH_TITLE_MAX = 200;
 /** `paragraphs` counts those of one section; `paragraph` and `quote` are lengths. */
-export const RESEARCH_LIMITS = { sections: 30, paragraphs: 40, paragraph: 8000, sources: 60, quote: 2000 };
+export const RESEARCH_LIMITS = { sections: 30, paragraphs: 40, paragraph: 8000, sources: 1000, quote: 2000 };
 
 export const ResearchTitle = TrimmedText(RESEARCH_TITLE_MAX);
 export type ResearchTitle = z.infer<typeof ResearchTitle>;

@@ -17,7 +17,7 @@ import { QUOTATION } from "../citations/check.ts";
 import { quoteMatches } from "../citations/quote-match.ts";
 import { fitParagraphs, splitParagraphs } from "./paragraphs.ts";
 
-/** The plan with which a long answer begins; the sections that follow say it all again. */
+/** The plan with which a long answer begins; the sections that follow say it all again. A later one is an essay's. */
 const OUTLINE_SECTION = "Dàn ý";
 const SOURCE_GONE = "Tài liệu đã xoá";
 const LEFT_OUT = "[…]";
@@ -48,7 +48,7 @@ export function buildResearchReport(blocks: AssistantBlock[], lookup: SourceLook
     if (block.kind === "text") open?.doan.push(...paragraphsOf(block.text));
     if (block.kind !== "section") continue;
     const tieuDe = block.title.trim();
-    open = tieuDe === OUTLINE_SECTION ? null : { tieuDe, doan: [] };
+    open = tieuDe === OUTLINE_SECTION && sections.length === 0 ? null : { tieuDe, doan: [] };
     if (open) sections.push(open);
   }
   if (!sections[0]) return null;

@@ -109,6 +109,17 @@ test("a code block stays one paragraph; one that is too long for that is closed,
   ]);
 });
 
+test("an essay's outline, the head of a table that is cut and the sources of a long answer are kept", async () => {
+  const head = "| Tuần | Bài |\n|---|---|\n";
+  const rows = range(70).map((at) => `| ${at} | ${"bài ".repeat(40)}[b:${randomUUID()}:p1:b1] |`);
+  const { report } = await project().report(
+    null,
+    ...[section("Kế hoạch"), text(head + rows.join("\n")), section("Dàn ý"), text("Mở bài")],
+  );
+  expect(report.muc[0]!.doan.map((each) => each.startsWith(head))).toEqual([true, true]);
+  expect([report.muc[1], report.nguon.length]).toEqual([{ tieuDe: "Dàn ý", doan: ["Mở bài"] }, 70]);
+});
+
 test("refusals", async () => {
   const { commands, projectId, save, archive } = project();
   const id = randomUUID();

@@ -6,6 +6,7 @@ import { isBlank, truncateAtBreak } from "#core/base/plain-text.ts";
 const FENCE = /^\s*(?:(?:[-*+]|\d+[.)]) +)?(`{3,}(?!.*`)|~{3,})(.*)$/;
 /** Enough for the line that closes a code block where it has to be cut, and for the one that opens it again. */
 const FENCE_MAX = 40;
+const TABLE_HEADS = /^\|.*\n\|[ :|-]+\n/gm;
 
 type Fence = { marks: string; language: string } | null;
 
@@ -28,12 +29,18 @@ export function splitParagraphs(text: string) {
   return paragraphs.map((lines) => lines.join("\n"));
 }
 
+/** Rows without their head would be drawn as text. */
+function headOfCutTable(first: string, rest: string) {
+  const head = (rest.startsWith("|") && first.match(TABLE_HEADS)?.at(-1)) || "";
+  return head.length < first.length / 2 ? head : "";
+}
+
 function withinLength(paragraph: string): string[] {
   if (paragraph.length <= RESEARCH_LIMITS.paragraph) return [paragraph];
   const first = truncateAtBreak(paragraph, RESEARCH_LIMITS.paragraph - FENCE_MAX, ["\n", " "]);
   const rest = paragraph.slice(first.length).replace(/^\s/, "");
   const fence = first.split("\n").reduce(fenceAfter, null);
-  if (!fence) return [first, ...withinLength(rest)];
+  if (!fence) return [first, ...withinLength(headOfCutTable(first, rest) + rest)];
   return [`${first}\n${fence.marks}`, ...withinLength(`${fence.marks}${fence.language}\n${rest}`)];
 }
 
