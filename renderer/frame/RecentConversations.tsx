@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { ConversationRow } from "#core/assistant/conversation.ts";
+import { TitleText } from "../assistant/composer/OfferText.tsx";
 import { type Chat, chatTitle, DeleteConversationDialog } from "../assistant/conversation/DeleteConversationDialog.tsx";
 import { useAssistant } from "../assistant/store.ts";
 import { classes } from "../kit/classes.ts";
@@ -54,7 +55,9 @@ export function RecentConversations({ route }: { route: Route }) {
                 onClick={() => open(row)}
               >
                 <span className={classes("lx-rail__dot", row.projectId !== null && "lx-rail__dot--project")} />
-                <span className="lx-rail__recent-title">{title}</span>
+                <span className="lx-rail__recent-title">
+                  <TitleText text={title} />
+                </span>
               </button>
               <IconButton icon="trash" label={`Xoá đoạn chat ${title}`} onClick={() => setToDelete(row)} />
             </li>

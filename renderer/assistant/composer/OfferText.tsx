@@ -5,3 +5,10 @@ const Typeset = lazyScreen(async () => (await import("../../document/math.tsx"))
 
 /** The words of a chip or a question card. The composer stands on the first screen, which does without the typesetter. */
 export const OfferText = ({ text }: { text: string }) => (nextMathStart(text, 0) < 0 ? text : <Typeset text={text} />);
+
+/** A chip or a card may have written TeX into a question; the dollars of a pasted spreadsheet formula stay as they are. */
+export const holdsTex = (question: string) => /[\\^]/.test(question);
+
+/** A conversation and a report are named after a question. */
+export const TitleText = ({ text }: { text: string }) =>
+  holdsTex(text) ? <Typeset text={text} className="lx-ex-text--title" /> : text;

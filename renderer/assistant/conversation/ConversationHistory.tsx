@@ -15,6 +15,7 @@ import { appMessages } from "../../texts/app-messages.ts";
 import { assistantTexts } from "../../texts/assistant-texts.ts";
 import { dateTimeLabel } from "../../texts/dates.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
+import { TitleText } from "../composer/OfferText.tsx";
 import { AssistantCommandError } from "../state/assistant.ts";
 import { useAssistant } from "../store.ts";
 import { chatTitle } from "./DeleteConversationDialog.tsx";
@@ -98,7 +99,7 @@ function ConversationList({ rows, onOpened }: { rows: ConversationRow[]; onOpene
             }}
           >
             <span className="ui-cut" title={chatTitle(row)}>
-              {chatTitle(row)}
+              <TitleText text={chatTitle(row)} />
             </span>
             <small>
               {dateTimeLabel(row.updatedAt)} · {row.messageCount} tin

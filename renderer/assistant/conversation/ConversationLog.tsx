@@ -9,6 +9,7 @@ import { Icon } from "../../kit/icons.tsx";
 import type { Surface } from "../answer/AnswerFooter.tsx";
 import { AnswerView } from "../answer/AnswerView.tsx";
 import { factsOfItems, questionBefore, storedErrorText } from "../answer/rules.ts";
+import { holdsTex } from "../composer/OfferText.tsx";
 import { isRunningCall, type LiveCall } from "../state/live-calls.ts";
 import { type AssistantActions, useAssistant, useChatSlotSetter } from "../store.ts";
 import { useStickToEnd } from "./use-stick-to-end.ts";
@@ -66,9 +67,8 @@ const Answer = memo(({ sent, ...answer }: Answered & Place) => {
   return <AnswerView {...answer} facts={facts} />;
 });
 
-/** A chip or a card may have written TeX into it; the dollars of a pasted spreadsheet formula stay as they are. */
 const Question = ({ text }: { text: string }) => (
-  <p className="lx-as-msg lx-as-msg--user">{/[\\^]/.test(text) ? textMathView({ text }) : text}</p>
+  <p className="lx-as-msg lx-as-msg--user">{holdsTex(text) ? textMathView({ text }) : text}</p>
 );
 
 function Message({ message: { role, text, errorCode } }: { message: MessageView }) {

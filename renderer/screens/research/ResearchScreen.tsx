@@ -6,6 +6,7 @@ import { ITEM_LABEL_MAX } from "#core/assistant/context.ts";
 import { RESEARCH_TITLE_MAX, type ResearchReport } from "#core/assistant/research.ts";
 import { truncateText } from "#core/base/plain-text.ts";
 import { TEN_BAI_MAX } from "#core/teach/setup.ts";
+import { holdsTex, TitleText } from "../../assistant/composer/OfferText.tsx";
 import { clipText, projectLoadingScreenContext } from "../../assistant/screen-contexts.ts";
 import { type ScreenContext, usePublishScreenContext } from "../../assistant/store.ts";
 import { Banner } from "../../kit/Banner.tsx";
@@ -78,7 +79,7 @@ function Report({ report, project }: { report: ResearchReport; project?: Project
       <div className="lx-editor__head">
         <DocumentBar
           kind="research"
-          title={title}
+          title={holdsTex(title) ? <TitleText text={title} /> : title}
           titleRef={focusIfIdle}
           meta={researchKindName(report.kieu)}
           tools={

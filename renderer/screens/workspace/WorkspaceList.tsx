@@ -2,6 +2,7 @@
 import "./WorkspaceList.css";
 import { type ReactNode, useState } from "react";
 import type { ProjectRow } from "#core/app/project.ts";
+import { TitleText } from "../../assistant/composer/OfferText.tsx";
 import { type Chat, DeleteConversationDialog } from "../../assistant/conversation/DeleteConversationDialog.tsx";
 import { useAssistant } from "../../assistant/store.ts";
 import { EmptyState } from "../../kit/EmptyState.tsx";
@@ -69,7 +70,9 @@ export function WorkspaceList({
             <button type="button" className="lx-items__open" title={title} onClick={() => open(item)}>
               <Icon name={workspaceItemIcons[kind]} size={18} />
               <span className="ui-unseen">{workspaceItemLabels[kind]}</span>{" "}
-              <span className="lx-items__title ui-cut">{title}</span>{" "}
+              <span className="lx-items__title ui-cut">
+                <TitleText text={title} />
+              </span>{" "}
               {isPinned && <Icon name="pin" size={14} label="Đã ghim" />}
               {draft && <Pill tone="warn">{versionStatusLabels.draft}</Pill>}{" "}
               <time dateTime={updatedAt}>{RelativeTime(updatedAt, now)}</time>

@@ -77,7 +77,7 @@ export function DirectiveJudge(input: ChatInput) {
 
   function judgeExtra(kind: ExtraKind, argument: string) {
     if (!input[kind] || accepted[kind] >= EXTRA_CAPS[kind]) return undefined;
-    const fields = kind === "suggest" ? readSuggestion(argument, input.kieu) : parseJson(argument);
+    const fields = kind === "suggest" ? readSuggestion(argument, input.kieu) : withMathRestored(parseJson(argument));
     const block = isRecord(fields) ? AssistantBlock.safeParse({ kind, ...fields }).data : undefined;
     if (block?.kind !== kind || becomesMessage(block).some((text) => citedBlockIds(text).length > 0)) return undefined;
     accepted[kind] += 1;

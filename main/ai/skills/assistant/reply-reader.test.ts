@@ -32,6 +32,7 @@ test.each<[answer: string, blocks: string[], reasons: string[], input?: Partial<
     [],
   ],
   [`::suggest /giaoan a\n::suggest /rubric\n::suggest a ${MARKER}\n::suggest ${"a".repeat(5000)}`, [], []],
+  [String.raw`::hoi {"cau":"$\frac{1}{2}$?","chon":["b","c"]}`, ["<hoi>"], []],
   [`::hoi {"cau":"a","chon":["b","${MARKER}"]}\n::hoi {"kind":"nghe"}\n::hoi []`, [], []],
   ['::suggest a\n::hoi {"cau":"a","chon":["b","c"]}', ["<hoi>"], [], { suggest: undefined }],
   [`${times(80, FACT)}A\nB\n${FACT}\n::suggest a`, Array(80).fill("<fact>"), ["text.cap", "blocks.cap"]],
