@@ -104,6 +104,25 @@ test(
   },
 );
 
+test("with attaching off, a scan added in the composer is the one reviewed, once it is read", SLOW, async () => {
+  const { page } = app;
+  await command(page, "saveSettings", { assistantAutoContext: false });
+  await writeFile(join(app.userData, "thông báo.pdf"), await scanOf(NOTICE));
+  await press("Thêm tệp");
+  await says("Đã nạp tệp");
+  async function review(answers: number) {
+    await page.locator(".lx-as-box textarea").click();
+    await page.keyboard.sendCharacter("Nhận xét tệp tôi vừa gửi");
+    await page.keyboard.press("Enter");
+    await page.waitForFunction((n) => document.querySelectorAll(".lx-as-answer__foot").length === n, {}, answers);
+    return requests().findLast(({ message }) => message.startsWith("Nhận xét"));
+  }
+  await review(1);
+  const found = async () => (await command(page, "previewDocumentContext", { projectId, query: "học sinh" })).passages;
+  await expect.poll(found, SLOW).not.toEqual([]);
+  expect((await review(2))?.documents).toMatchObject([{ name: "thông báo.pdf", toanVan: "du" }]);
+});
+
 test("a schedule runs with what the teacher wrote into the memory, and the memory is written anew", SLOW, async () => {
   const { page } = app;
   await press("Xem", row("Bộ nhớ"));

@@ -1,6 +1,6 @@
 /** Reads the markdown of an answer into tokens: GitHub's flavour, with formulas and citation markers. */
 import { Lexer, Marked, type MarkedToken, type Token, type TokenizerExtension } from "marked";
-import { mathSpanAt, nextMathStart, protectTableMath, restoreTableMath } from "#core/artifact/math-spans.ts";
+import { mathSpanAt, protectTableMath, restoreTableMath } from "#core/artifact/math-spans.ts";
 import { sum } from "#core/base/lists.ts";
 import { truncateAtBreak } from "#core/base/plain-text.ts";
 import { CITATION_MARKER } from "#core/documents/citation-markers.ts";
@@ -63,8 +63,8 @@ const mathBlockExtension: TokenizerExtension = {
 const mathInlineExtension: TokenizerExtension = {
   name: "math",
   level: "inline",
-  // The reader stops at a backslash by itself. To search on from each would take minutes where thousands are never closed.
-  start: (text) => (/^[^\\$]*\$/.test(text) ? foundAt(nextMathStart(text, 0)) : undefined),
+  // The reader stops at a backslash by itself. To search on for a true formula would take minutes where thousands are none.
+  start: (text) => /^[^\\$]*(?=\$)/.exec(text)?.[0].length,
   tokenizer(text, before): MathToken | undefined {
     // The character before a dollar tells a price ("US$5") from a formula.
     const lead = text.startsWith("$") && before.at(-1)?.type === "text" ? before.at(-1)!.raw.slice(-1) : "";
