@@ -13,6 +13,9 @@ const TITLE_LEAST_WORDS = 3;
 /** A document up to this length, such as an essay, leaves room for another. */
 const SHORT_CHARS = WHOLE_TEXT_BUDGET_CHARS / 8;
 
+export const isShort = (db: DatabaseSync, documentId: string) =>
+  sum(readDocumentChunks(db, documentId).map(({ chars }) => chars)) <= SHORT_CHARS;
+
 /**
  * `added` are those since the last answer, the newest first, and the `files` of the conversation; one that is called by
  * its title does not wait for a long one. Before the first question only the files or the newest count: the others are
@@ -28,8 +31,7 @@ export function addedDocuments(db: DatabaseSync, projectId: string, question: st
   const readable = documents.flatMap(({ id, hasText }) => (hasText ? id : []));
   const rivals = first.hasText && fresh.includes(first) ? fresh.map(({ id }) => id) : readable;
   const called = calledByTitle(db, rivals, question);
-  const isShort = sum(readDocumentChunks(db, first.id).map(({ chars }) => chars)) <= SHORT_CHARS;
-  const added = [...(isShort ? [first.id, ...called] : [...called, first.id]), ...others.map(({ id }) => id)];
+  const added = [...(isShort(db, first.id) ? [first.id, ...called] : [...called, first.id]), ...others.map(({ id }) => id)];
   return { added: added.filter((id) => readable.includes(id)), unread: first.hasText ? undefined : first };
 }
 

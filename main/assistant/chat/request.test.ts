@@ -180,6 +180,13 @@ test.each([
   ).toEqual({ sent, summaries });
 });
 
+test("a short file that was added in the composer goes whole beside the passages, whatever the wording", async () => {
+  const { ids, review, requests } = await withNewEssay();
+  const { sent } = await review({ text: "Bài này được mấy điểm?", files: [ids.essay] });
+  expect(sent).toEqual(["essay", "praise", "keeping"]);
+  expect(requests().at(-1)?.documents?.map(({ toanVan }) => toanVan)).toEqual(["du", undefined]);
+});
+
 test.each([
   ["read", "UPDATE document SET status = 'reading', genre = NULL, genre_source = NULL WHERE id = ?"],
   ["recognised", "UPDATE document_page SET status = 'pending' WHERE document_id = ?"],

@@ -15,7 +15,7 @@ import { blockTextMap } from "../../documents/citations/sent-blocks.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { itemOf, openOverviews, overviewsItemId, projectGuide } from "../facts.ts";
-import { addedDocuments, unreadItem } from "./added-documents.ts";
+import { addedDocuments, isShort, unreadItem } from "./added-documents.ts";
 import { documentEntries, mergeGuide, trimContextItems, trimDocuments } from "./budget.ts";
 import { historyTurns, seenInHistory, withoutLockedAnswers } from "./history.ts";
 
@@ -52,7 +52,7 @@ export function Requests(
   const wantsWhole = asksForWholeDocument(text, kieu);
   /** Read once: by the time of a second attempt, this question is the last one. */
   const { added = [], unread } =
-    projectId !== null && wantsWhole && !scheduled ? addedDocuments(db(), projectId, text, files) : {};
+    projectId !== null && (wantsWhole || files.length > 0) && !scheduled ? addedDocuments(db(), projectId, text, files) : {};
   const readByNow = projectId === null ? [] : listDocumentReadiness(db(), projectId).filter(({ waits }) => !waits);
 
   function passagesInFiles() {
@@ -77,7 +77,14 @@ export function Requests(
     const choices = { pinned, added: added.filter(isAttached), onlyAdded: !attaches || unread !== undefined, takenOff };
     const whole = wantsWhole ? retrieval.wholeForAssistant(projectId, passages, choices) : NOTHING;
     if (whole.output.passages.length > 0) return whole;
-    return passages.length > 0 ? retrieval.forAssistant(projectId, passages) : NOTHING;
+    // However the question is worded, it may be about the file that was sent with it.
+    const short = pinned ? [] : files.filter((id) => isShort(db(), id));
+    const inFull = retrieval.wholeForAssistant(projectId, [], { added: short, onlyAdded: true, takenOff });
+    const others = passages.filter(({ id }) => !inFull.whole.has(documentIdOf(id)));
+    const { output, stale } = retrieval.forAssistant(projectId, others);
+    const header = [...inFull.output.header, ...output.header];
+    const found = [...inFull.output.passages, ...output.passages];
+    return { output: { ...output, header, passages: found }, stale, whole: inFull.whole };
   }
 
   function withoutAiOffProjects(items: readonly ContextItem[]) {
