@@ -31,7 +31,10 @@ export function addedDocuments(db: DatabaseSync, projectId: string, question: st
   const readable = documents.flatMap(({ id, hasText }) => (hasText ? id : []));
   const rivals = first.hasText && fresh.includes(first) ? fresh.map(({ id }) => id) : readable;
   const called = calledByTitle(db, rivals, question);
-  const added = [...(isShort(db, first.id) ? [first.id, ...called] : [...called, first.id]), ...others.map(({ id }) => id)];
+  const added = [
+    ...(isShort(db, first.id) ? [first.id, ...called] : [...called, first.id]),
+    ...others.map(({ id }) => id),
+  ];
   return { added: added.filter((id) => readable.includes(id)), unread: first.hasText ? undefined : first };
 }
 

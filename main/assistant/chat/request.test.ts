@@ -184,7 +184,11 @@ test("a short file that was added in the composer goes whole beside the passages
   const { ids, review, requests } = await withNewEssay();
   const { sent } = await review({ text: "Bài này được mấy điểm?", files: [ids.essay] });
   expect(sent).toEqual(["essay", "praise", "keeping"]);
-  expect(requests().at(-1)?.documents?.map(({ toanVan }) => toanVan)).toEqual(["du", undefined]);
+  expect(
+    requests()
+      .at(-1)
+      ?.documents?.map(({ toanVan }) => toanVan),
+  ).toEqual(["du", undefined]);
 });
 
 test.each([
@@ -241,6 +245,18 @@ test("the newest file goes back whole while the history has room; a cut is made 
     ).toContain(file);
   }
   expect(answersIn(6)[0]!.text).toMatch(/chữ \.\n+\[App đã cắt phần sau của tin này vì quá dài\.\]$/);
+});
+
+test.each([
+  [undefined, 1],
+  [true, 0],
+] as const)("beside a long selected question, passages with pinned %s leave %i items", async (pinned, items) => {
+  const { ask, add, retrieval, projectId, requests } = await testAssistant();
+  add(readBlocks(...range(12).flatMap((at) => [heading(`Mục ${at}`), filler(950, "đề")])));
+  const passages = retrieval.preview(projectId, "đề").passages.map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
+  const context = [{ id: "project.a", label: "Đề", facts: textToFacts("exam", filler(6000)) }];
+  await ask({ screen: "exam", context, passages, pinned });
+  expect([requests()[0]?.context.length, requests()[0]?.documents?.length]).toEqual([items, 1]);
 });
 
 test("the oldest items of the screen make room for the project's guide and for the budget", async () => {

@@ -1,6 +1,6 @@
 /** Gathers what an answer may rest on (facts, passages, earlier turns) into the request for it. */
 import type { ChatDocument, ContextFact, ContextItem, PassageRef } from "#core/assistant/context.ts";
-import { contextBudgetBytes } from "#core/assistant/context-budget.ts";
+import { CONTEXT_MAX_BYTES, contextBudgetBytes } from "#core/assistant/context-budget.ts";
 import type { ChatInput } from "#core/assistant/input.ts";
 import { asksForWholeDocument, type WholeTextMarks } from "#core/assistant/whole-documents.ts";
 import { jsonUtf8Size } from "#core/base/byte-size.ts";
@@ -37,6 +37,13 @@ const NOTHING: Retrieved = {
   output: { header: [], passages: [], usedChars: 0, droppedCandidates: 0, excludedSkipped: 0 },
 };
 
+/**
+ * There a question is first about what is selected, and nearly any words find passages: beyond so many bytes these give
+ * way to the screen's facts.
+ */
+const EDITOR_SCREENS: readonly Question["screen"][] = ["exam", "lesson", "deck"];
+const FOUND_PASSAGES_BYTES = CONTEXT_MAX_BYTES / 4;
+
 /** `earlier` are the messages of the conversation before the question. */
 export function Requests(
   core: AppCore,
@@ -52,7 +59,9 @@ export function Requests(
   const wantsWhole = asksForWholeDocument(text, kieu);
   /** Read once: by the time of a second attempt, this question is the last one. */
   const { added = [], unread } =
-    projectId !== null && (wantsWhole || files.length > 0) && !scheduled ? addedDocuments(db(), projectId, text, files) : {};
+    projectId !== null && (wantsWhole || files.length > 0) && !scheduled
+      ? addedDocuments(db(), projectId, text, files)
+      : {};
   const readByNow = projectId === null ? [] : listDocumentReadiness(db(), projectId).filter(({ waits }) => !waits);
 
   function passagesInFiles() {
@@ -154,9 +163,11 @@ export function Requests(
             );
       const waiting = unread && !pinned && isAttached(unread.id) ? unreadItem(unread) : [];
       const items = withoutAiOffProjects(mergeGuide(question.context, [...waiting, ...guide]));
-      return assemble(earlier, overviews, (entries) =>
-        trimContextItems(items, entries.length > 0 ? jsonUtf8Size(entries) : 0, contextBudgetBytes(entries)),
-      );
+      const mostClaimed = !pinned && EDITOR_SCREENS.includes(screen) ? FOUND_PASSAGES_BYTES : Infinity;
+      return assemble(earlier, overviews, (entries) => {
+        const claimed = Math.min(mostClaimed, entries.length > 0 ? jsonUtf8Size(entries) : 0);
+        return trimContextItems(items, claimed, contextBudgetBytes(entries));
+      });
     },
     /** After a wait, in which the teacher may have locked what the first request carried. */
     again(previous: ChatInput) {
