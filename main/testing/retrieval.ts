@@ -16,10 +16,12 @@ export const heading = (text: string, headingLevel = 1) => block(text, { type: "
 /** A sentence of about so many characters. */
 export const filler = (chars: number, word = "chữ") => `Có ${`${word} `.repeat(chars / (word.length + 1))}.`;
 
-export function testLibrary(core = testCore()) {
+export function testLibrary(
+  core = testCore(),
+  projectId = insertProject(core.store.db(), { level: "k12", name: "Toán" }, auditActor(core, "k12")).id,
+) {
   const db = core.store.db();
   const retrieval = RetrievalService({ core });
-  const { id: projectId } = insertProject(db, { level: "k12", name: "Toán" }, auditActor(core, "k12"));
   let imported = 0;
 
   function add(given: DocumentReading, name = "tài liệu.docx") {

@@ -21,6 +21,8 @@ import type { Wait } from "./wait.ts";
 export interface CallStep<Result> {
   skillId: string;
   input: unknown;
+  /** The input as it is after a wait, for one that holds what the teacher may have marked "not for AI" meanwhile. */
+  inputAgain?(): unknown;
   output: z.ZodType<Result>;
   /** Numbers the units of a job's work, from 1. */
   seq: number;
@@ -71,8 +73,11 @@ export function CallOnce(needs: CallNeeds, records: JobRecords, wait: Wait) {
     const { skillId, output, seq, turnWaits = Number.POSITIVE_INFINITY } = step;
     // It brings the contracts of all jobs, which a start does not need.
     const { parseCallInput } = await import("./call-input.ts");
-    const input = parseCallInput(skillId, await appendOutlineToNote(outline, projectId, skillId, step.input));
-    const contentHash = contentHashOf({ skillId, input, nonce: job.nonce });
+    async function withOutline(own: unknown) {
+      const input = parseCallInput(skillId, await appendOutlineToNote(outline, projectId, skillId, own));
+      return { input, contentHash: contentHashOf({ skillId, input, nonce: job.nonce }) };
+    }
+    let { input, contentHash } = await withOutline(step.input);
     const promptVersion = await promptVersionOf(skillId);
     const waitsLeft = { turn: turnWaits, load: 1 };
 
@@ -128,6 +133,8 @@ export function CallOnce(needs: CallNeeds, records: JobRecords, wait: Wait) {
       if (records.aiOffNow(job)) continue;
       waitsLeft[reason] -= 1;
       await (reason === "turn" ? waitForTurn : pause)(job, Math.min(LONGEST_WAIT_SECONDS, Math.max(1, seconds)));
+      // The outline, too, must not keep a heading that was marked during the wait.
+      if (!controller.signal.aborted) ({ input, contentHash } = await withOutline(step.inputAgain?.() ?? step.input));
     }
   }
 

@@ -11,9 +11,10 @@ type Earlier = Pick<MessageRecord, "role" | "text" | "sentBlocks" | "blocks">;
 /** Ends a turn that was cut. The prompt quotes it. */
 const CUT_MARK = "\n[App đã cắt phần sau của tin này vì quá dài.]";
 
-export const spokenTurns = (messages: readonly Earlier[]) =>
-  messages.flatMap(({ role, text, blocks, sentBlocks }) =>
-    (role === "user" || role === "assistant") && !isBlank(text) ? { role, text, blocks, sentBlocks } : [],
+export const spokenTurns = <Message extends Earlier>(messages: readonly Message[]) =>
+  messages.filter(
+    (message): message is Message & Pick<HistoryTurn, "role"> =>
+      (message.role === "user" || message.role === "assistant") && !isBlank(message.text),
   );
 
 /** The last turns. The newest file takes several where there is room, since it is changed by writing all of it again. */
@@ -42,8 +43,8 @@ const seenBy = ({ role, text, sentBlocks }: Earlier) =>
   role === "assistant" ? [...(sentBlocks ?? []), ...citedBlockIds(text)] : [];
 
 /** An answer has also seen what the last turns before it had seen, since they went with its question. */
-export const seenInHistory = (messages: readonly Earlier[], turns = HISTORY_MAX_TURNS) => [
-  ...new Set(spokenTurns(messages).slice(-turns).flatMap(seenBy)),
+export const seenInHistory = (messages: readonly Earlier[]) => [
+  ...new Set(spokenTurns(messages).slice(-HISTORY_MAX_TURNS).flatMap(seenBy)),
 ];
 
 /** An answer may repeat whatever it was sent. Once a block is locked, the answers that saw it must not carry it to the AI. */

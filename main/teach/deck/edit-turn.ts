@@ -22,7 +22,9 @@ import type { DeckChange } from "./proposals.ts";
 import { isCancelled, type SlideWriter, TURNS_PER_SLIDE, withCode } from "./slide-writer.ts";
 
 /** `viTri` is the open slide, counted from 1. */
-export interface EditWish extends Pick<DeckEditInput, "viTri" | "lichSu" | "hinh"> {
+export interface EditWish extends Pick<DeckEditInput, "viTri" | "hinh"> {
+  /** The last turns of the conversation that the AI may have now. */
+  history(): DeckEditInput["lichSu"];
   model: DeckModel;
   text: string;
 }
@@ -78,7 +80,7 @@ interface TurnNeeds {
 
 export async function editSlideTurn(needs: TurnNeeds, run: JobRun, wish: EditWish): Promise<EditOutcome> {
   const { core, writer, templates } = needs;
-  const { model, viTri, text, lichSu, hinh } = wish;
+  const { model, viTri, text, history, hinh } = wish;
   const { slides } = model;
   const look = model.giaoDien ?? FALLBACK_LOOK;
   const dress = { ...deckDress(templates, model), look };
@@ -132,14 +134,15 @@ export async function editSlideTurn(needs: TurnNeeds, run: JobRun, wish: EditWis
   const deck = describeDeck({ look, slides, coChu: dress.scale }, editLine, layoutOf);
   if (!deck) return errorStop("DECK_LOOK_UNREADABLE");
   const open = slides[viTri - 1]!;
-  const request = { ...common, ...deck, viTri, lichSu, ...(hinh && { hinh: drawnFigure(hinh) }) };
+  const request = { ...common, ...deck, viTri, ...(hinh && { hinh: drawnFigure(hinh) }) };
   const call = { ...skill, seq: 1, attempt: { n: 0 }, useCache: false, accept: () => false };
   let asked = { slide: { html: open.html, js: open.js, ghiChu: open.ghiChu }, yeuCau: text };
   let first: EditAnswer | undefined;
   let edited: Slide | undefined;
 
   for (let turn = 0; turn < TURNS_PER_SLIDE; turn += 1) {
-    const reply = await run.ask({ ...call, input: { ...request, ...asked } });
+    const inputNow = () => ({ ...request, ...asked, lichSu: history() });
+    const reply = await run.ask({ ...call, input: inputNow(), inputAgain: inputNow });
     if ("stop" in reply) return reply;
     if ("failed" in reply) {
       if (reply.failed === "CONTRACT_MISMATCH") continue;

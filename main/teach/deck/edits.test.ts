@@ -5,8 +5,10 @@ import type { Kieu2EditInput, Kieu2EditOutput } from "#core/teach/deck-skills.ts
 import { insertConversation, removeAllConversations } from "#data/assistant/conversations.ts";
 import { appendMessage, findMessageByCallId } from "#data/assistant/messages.ts";
 import type { Twist } from "#dev/backend/twists.ts";
+import { readBlocks } from "#worker/testing/pages.ts";
 import { editOf, versionOf } from "../../testing/artifacts.ts";
 import { slideStates, testDeck } from "../../testing/decks.ts";
+import { testLibrary } from "../../testing/retrieval.ts";
 
 const EDIT = "k12.deck2.edit";
 
@@ -15,9 +17,9 @@ const answers = (answer: Partial<Kieu2EditOutput>): Twist => ({
 });
 const slideSaying = (words: string) => answers({ slide: { html: `<p>${words}</p>`, js: "", ghiChu: "" } });
 
-async function writtenDeck() {
+async function writtenDeck(options?: Parameters<typeof testDeck>[0]) {
   const events: AssistantStreamEnvelope["event"][] = [];
-  const deck = await testDeck({ inputs: { emitStream: ({ event }) => void events.push(event) } });
+  const deck = await testDeck({ ...options, inputs: { emitStream: ({ event }) => void events.push(event) } });
   const { projectId, call, view, core } = deck;
   const written = await deck.run();
   const request = async (given = {}, viTri = 2) => ({
@@ -166,12 +168,32 @@ test("a refused request writes nothing", async () => {
   expect(topics).not.toContain("conversation");
 });
 
-test("an answer that saw a block which the AI may no longer have does not go along with an edit", async () => {
-  const { edit, sent, core, projectId } = await writtenDeck();
-  const [db, at] = [core.store.db(), core.clock()];
+test("what is marked while a job waits is not sent again, in its outline or in an earlier answer", async () => {
+  let mark = () => {};
+  let outline = "Mục kín";
+  const deck = await writtenDeck({ sleep: async () => mark(), outline: () => outline });
+  const { edit, sent, core, projectId, backend } = deck;
+  const key = testLibrary(core, projectId).add(readBlocks("Đáp án là B."));
+  const [db, at, sentBlocks] = [core.store.db(), core.clock(), [key.blockId("Đáp án")]];
   const conversationId = insertConversation(db, { projectId }, at).id;
   appendMessage(db, { conversationId, role: "user", text: "Đáp án là gì?" }, at);
-  appendMessage(db, { conversationId, role: "assistant", text: "Là B.", sentBlocks: [`${projectId}:p1:b1`] }, at);
-  await edit([slideSaying("1")], { conversationId });
-  expect(sent()[0]!.lichSu).toEqual([{ vai: "gv", text: "Đáp án là gì?" }]);
+  appendMessage(db, { conversationId, role: "assistant", text: "Là B.", sentBlocks }, at);
+  mark = () => key.hide(key.blockId("Đáp án"));
+  await edit([{ refuse: "RATE_LIMITED" }, slideSaying("1")], { conversationId });
+  await edit([slideSaying("2")], { conversationId });
+  expect(sent().map(({ lichSu }) => lichSu.flatMap(({ vai, text }) => (vai === "ai" ? text : [])))).toEqual([
+    ["Là B."],
+    [],
+    [],
+  ]);
+
+  mark = () => {
+    outline = "Mục mở";
+  };
+  backend.next("k12.deck2.outline", { refuse: "RATE_LIMITED" });
+  await deck.run(true);
+  expect(backend.received("k12.deck2.outline").slice(1)).toMatchObject([
+    { body: { ghiChu: "Mục kín" } },
+    { body: { ghiChu: "Mục mở" } },
+  ]);
 });

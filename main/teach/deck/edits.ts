@@ -16,7 +16,13 @@ import type { DECK_EDIT_COMMANDS } from "#core/teach/deck-commands.ts";
 import { OUTLINE_SLIDES_MAX } from "#core/teach/deck-skills.ts";
 import { readJobWithSteps } from "#data/ai/job-steps.ts";
 import { findConversation, insertConversation } from "#data/assistant/conversations.ts";
-import { appendMessage, findMessage, listMessages, updateMessage } from "#data/assistant/messages.ts";
+import {
+  appendMessage,
+  findMessage,
+  listMessages,
+  type MessageRecord,
+  updateMessage,
+} from "#data/assistant/messages.ts";
 import { checkOnline, checkStartable, errorStop, type JobNeeds, type JobRun, launchJob } from "../../artifact/jobs.ts";
 import type { EditRef } from "../../artifact/versions.ts";
 import { seenInHistory, spokenTurns, withoutLockedAnswers } from "../../assistant/chat/history.ts";
@@ -51,11 +57,15 @@ export function DeckEdits(needs: EditNeeds) {
 
   /** The last turns, and the blocks of documents that they saw. The assistant's own answers may be among them. */
   function editChatHistory(projectId: string, conversationId: number) {
-    const open = withoutLockedAnswers(listMessages(db(), conversationId), (ids) => needs.lockedBlocks(projectId, ids));
-    const lichSu: EditWish["lichSu"] = spokenTurns(open)
-      .slice(-HISTORY.messages)
-      .map(({ role, text }) => ({ vai: role === "user" ? "gv" : "ai", text: truncateText(text, HISTORY.length) }));
-    return { lichSu, sentBlocks: seenInHistory(open, HISTORY.messages) };
+    const open = (messages: MessageRecord[]) =>
+      withoutLockedAnswers(messages, (ids) => needs.lockedBlocks(projectId, ids));
+    const last = spokenTurns(open(listMessages(db(), conversationId))).slice(-HISTORY.messages);
+    const history: EditWish["history"] = () =>
+      spokenTurns(open(last.flatMap(({ id }) => findMessage(db(), id) ?? []))).map(({ role, text }) => ({
+        vai: role === "user" ? "gv" : "ai",
+        text: truncateText(text, HISTORY.length),
+      }));
+    return { history, sentBlocks: seenInHistory(last) };
   }
 
   /** False when the conversation was deleted meanwhile. */
@@ -160,8 +170,8 @@ export function DeckEdits(needs: EditNeeds) {
       const { projectId, text, hinh, route } = request;
       const { viTri, ...deck } = request.deck;
       const conversationId = request.conversationId ?? insertConversation(db(), { projectId }, core.clock()).id;
-      const { lichSu, sentBlocks } = editChatHistory(projectId, conversationId);
-      const wish = { model, viTri, text, hinh, lichSu };
+      const { history, sentBlocks } = editChatHistory(projectId, conversationId);
+      const wish = { model, viTri, text, hinh, history };
       appendMessage(db(), { conversationId, role: "user", text, route }, core.clock());
       const job = { jobKind: DECK_EDIT_JOB_KIND, regenerate: false, asLastJob: false };
       const { jobId } = launchJob(needs, artifact, job, (run) =>
