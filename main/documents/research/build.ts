@@ -15,12 +15,12 @@ import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
 import { QUOTATION } from "../citations/check.ts";
 import { quoteMatches } from "../citations/quote-match.ts";
+import { LEFT_OUT } from "./marked-words.ts";
 import { fitParagraphs, splitParagraphs } from "./paragraphs.ts";
 
 /** The plan with which a long answer begins; the sections that follow say it all again. A later one is an essay's. */
 const OUTLINE_SECTION = "Dàn ý";
 const SOURCE_GONE = "Tài liệu đã xoá";
-const LEFT_OUT = "[…]";
 /** Lines that Markdown sets off as a quotation. */
 const BLOCK_QUOTATION = /^[ \t]*>.*(?:\n[ \t]*>.*)*/gm;
 const EVERY_MARKER = new RegExp(CITATION_MARKER, "g");
@@ -69,8 +69,12 @@ function withinSectionLimit(sections: readonly ResearchSection[]) {
     );
 }
 
-/** The report without what it quotes of these blocks: in its list of sources, and in its text. */
-export function withoutExcerptsOf(locked: ReadonlySet<string>, report: ResearchReportBody): ResearchReportBody {
+/** The report without what it quotes of these blocks, or copies of any marked one: in its list of sources, and in its text. */
+export function withoutExcerptsOf(
+  locked: ReadonlySet<string>,
+  withoutCopies: (text: string) => string,
+  report: ResearchReportBody,
+): ResearchReportBody {
   const sources = report.nguon.map((source, at) => ({
     ...source,
     number: `[${at + 1}]`,
@@ -80,18 +84,22 @@ export function withoutExcerptsOf(locked: ReadonlySet<string>, report: ResearchR
     // A table's excerpt is empty and a long block's is cut, so a quotation that no source holds may still be theirs.
     const citesLocked = sources.some(({ number, isLocked }) => isLocked && text.includes(number));
     function isLocked(words: string) {
+      if (locked.size === 0) return false;
       const holders = sources.filter(({ trich }) => quoteMatches(words.replace(/\s*\[\d+\]/g, ""), trich));
       return holders.length > 0 ? holders.every((each) => each.isLocked) : citesLocked;
     }
-    return text
+    const unquoted = text
       .replace(QUOTATION, (quotation) => (isLocked(quotation.slice(1, -1)) ? LEFT_OUT : quotation))
       .replace(BLOCK_QUOTATION, (lines) => (isLocked(lines.replace(/^[ \t]*>/gm, "")) ? LEFT_OUT : lines));
+    return withoutCopies(unquoted);
   }
-  if (locked.size === 0) return report;
   return {
     ...report,
     muc: report.muc.map(({ tieuDe, doan }) => ({ tieuDe: censored(tieuDe), doan: doan.map(censored) })),
-    nguon: report.nguon.map((source) => (locked.has(source.ma) ? { ...source, trich: "" } : source)),
+    nguon: report.nguon.map((source) => ({
+      ...source,
+      trich: locked.has(source.ma) ? "" : withoutCopies(source.trich),
+    })),
   };
 }
 

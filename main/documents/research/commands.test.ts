@@ -175,6 +175,26 @@ test("the new document quotes no block that was marked since, though a new readi
   expect(body).not.toContain("diệp lục");
 });
 
+test("nor does it copy marked text that is not quoted, not cited, or was cut off a cited block by a new reading", async () => {
+  const { commands, report, importFile, read, hide } = project();
+  const [rule, secret] = [
+    "Theo quy định của nhà trường, bài làm được chấm kín.",
+    "Em An bị đình chỉ học theo quy định của nhà trường.",
+  ];
+  const [both] = read(`${rule} ${secret}`);
+  const { id } = await report("Hỏi", section("Mục"), text(`${rule} [b:${both}]\n\nĐáng chú ý: ${secret}`));
+  hide(read(rule, secret)[1]!);
+  let body = "";
+  importFile.mockImplementation(async (_, path) => {
+    body = packageParts(readFileSync(path))["word/document.xml"]!;
+    return { outcome: "imported", documentId: randomUUID() };
+  });
+  await commands.researchToDocument({ id });
+  expect(body.split(rule)).toHaveLength(3);
+  expect(body).toContain("Đáng chú ý: […]");
+  expect(body).not.toMatch(/An bị|đình chỉ/);
+});
+
 test.each([
   ["//::", "Bao cao.docx"],
   ["ệ".repeat(200), `${"ệ".repeat(81)}.docx`],

@@ -19,6 +19,7 @@ import { findActiveProject } from "../reading/import.ts";
 import type { DocumentsService } from "../reading/service.ts";
 import type { RetrievalService } from "../retrieval/service.ts";
 import { buildResearchReport, citationSourceLookup, withoutExcerptsOf } from "./build.ts";
+import { markedWordsFilter } from "./marked-words.ts";
 import { withWordFile } from "./word-file.ts";
 
 export type ResearchNeeds = {
@@ -97,7 +98,7 @@ export function researchCommands({ core, documents, retrieval }: ResearchNeeds) 
         projectId,
         report.nguon.map(({ ma }) => ma),
       );
-      const open = { title, report: withoutExcerptsOf(locked, report) };
+      const open = { title, report: withoutExcerptsOf(locked, markedWordsFilter(db(), retrieval, projectId), report) };
       const { documentId } = await withWordFile(open, (path) => documents.importFile(projectId, path));
       return { documentId };
     },
