@@ -6,6 +6,7 @@
  */
 import { isDeepStrictEqual } from "node:util";
 import {
+  anyBlockOf,
   type DocumentBlock,
   type DocumentReading,
   type DocumentSection,
@@ -60,7 +61,7 @@ const pageOf = (blockId: string) => Number(/:p(\d+):/.exec(blockId)?.[1]);
 /** For the other ids that are stored of a document's blocks. Those of any other document stay as they are. */
 export function carriedBlockIds(documentId: string, old: Reading, fresh: Reading) {
   const { before, after, blocks, found, carryBlock } = blockWays(documentId, old, fresh);
-  const isOwn = (id: string) => documentIdOf(id) === documentId;
+  const isOwn = (id: string) => documentIdOf(id) === documentId && id !== anyBlockOf(documentId);
   const readsAsBefore = (page: number) => isDeepStrictEqual(before.get(page), after.get(page));
   const same = new Set([...before.keys()].filter(readsAsBefore));
   const stays = (id: string) => !isOwn(id) || (blocks.has(id) && same.has(pageOf(id)));

@@ -26,7 +26,6 @@ export function documentLookUps(db: DatabaseSync, documentId: string) {
       .map((row) => text(row.id));
   return {
     block: (id: string) => rows("SELECT * FROM document_block WHERE document_id = ? AND id = ?", id).map(toBlock)[0],
-    blockIds: () => ids("SELECT id FROM document_block WHERE document_id = ? ORDER BY ord"),
     firstBlocks: (limit: number) =>
       rows("SELECT * FROM document_block WHERE document_id = ? ORDER BY ord LIMIT ?", limit).map(toBlock),
     section: (id: string) =>

@@ -8,8 +8,8 @@ import {
   ITEM_MAX_FACTS,
 } from "#core/assistant/context.ts";
 import { collapseSpaces, isBlank, splitText, truncateText } from "#core/base/plain-text.ts";
+import { anyBlockOf } from "#core/documents/reading.ts";
 import { readProjectSpace } from "#data/assistant/project-space.ts";
-import { documentLookUps } from "#data/documents/look-ups.ts";
 import { readDocumentOverview } from "#data/documents/overview.ts";
 import { listDocuments } from "#data/documents/records.ts";
 
@@ -70,7 +70,7 @@ export function openOverviews(
     const stored =
       (status === "ok" || status === "ok_flagged") && mayTellOf(id) && readDocumentOverview(db, projectId, id);
     if (!stored || isBlank(stored.text)) continue;
-    const { text, blockIds = documentLookUps(db, id).blockIds() } = stored;
+    const { text, blockIds = [anyBlockOf(id)] } = stored;
     if (lockedAmong(blockIds).size === 0)
       overviews.push({ text: clip(`${name}: ${collapseSpaces(text)}`, FACT_TEXT_MAX), blockIds });
   }

@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { ChatDocument } from "#core/assistant/context.ts";
 import { range } from "#core/base/lists.ts";
@@ -79,6 +80,30 @@ test("an overview goes along until text that it was made from is marked, and so 
   const mentions = app.requests().map((request) => JSON.stringify(request).match(/về An/gi)?.length ?? 0);
   expect(mentions.slice(1)).toEqual([1, 2, 0, 0]);
 });
+
+test.each(["passages", "overview"])(
+  "answers of an earlier release leave with the %s that they heard of",
+  async (road) => {
+    const { ask, backend, question, praise, rules, requests, db, projectId, clock } = await askingAboutRules();
+    if (road === "overview") {
+      writeDocumentOverview(db, projectId, rules.id, { text: "Về giấy khen." }, clock.now);
+      db.exec("UPDATE document SET status = 'ok'");
+    }
+    backend.next(CHAT, writes("Có giấy khen."), writes("Giấy khen."));
+    const { conversationId } = await ask(road === "passages" ? question : {});
+    await ask({ conversationId, text: "Nói ngắn hơn" });
+    // Each knew only of the passages of its own question.
+    db.prepare("UPDATE conversation_message SET sent_blocks_json = '[]' WHERE seq > ?").run(
+      road === "passages" ? 2 : 0,
+    );
+    db.exec(readFileSync(new URL("../../../data/migrations/0006_seen_blocks.sql", import.meta.url), "utf8"));
+    await ask({ conversationId });
+    rules.hide(praise);
+    await ask({ conversationId });
+    expect(requests()[2]?.history).toHaveLength(4);
+    expect(JSON.stringify(requests()[3])).not.toMatch(/giấy khen/i);
+  },
+);
 
 test("when a new reading renumbers a page, what answers cited and saw keeps its text", async () => {
   const app = await askingAboutRules();
