@@ -16,15 +16,39 @@ const BODY_START = /^(?:can cu|(?:dieu|cau|chuong|phan|muc) (?:\d+|[ivx]+))\b/;
 /** Its numbers would pass for that of the document. */
 const DAY_AND_MONTH = /\bngay \d+ thang \d+/g;
 
+/** A word that no name has; it stands for each other reference in the text around one. */
+export const OTHER_REFERENCE = "0ref";
+const JOINS = ["va", "voi", "hoac", "den"];
+/** References that are listed together share their name: "Điều 5 và Điều 6 Luật Giáo dục". */
+const LISTED = new RegExp(`^(?:(?:(?:${JOINS.join("|")}) )?${OTHER_REFERENCE} ?)+`);
 /** The words between a reference and the name of its document: "Điều 5 của Luật Giáo dục". */
 const LINKS = /^(?:(?:cua|trong|tai|o|thuoc)\b ?)+/;
-/** A name mostly follows its reference and sometimes leads it; words elsewhere in the question may be its topic. */
-const NEARNESS = { follows: 4, leads: 3, elsewhere: 1 };
+/**
+ * A name mostly follows its reference, sometimes leads it, or is joined to another: "Điều 5 của Luật Du lịch và Luật Cư
+ * trú". Words elsewhere in the question may be its topic.
+ */
+const NEARNESS = { follows: 4, leads: 3, joined: 2, elsewhere: 1 };
 /** Less than this share of the best match is a word that happens to be in a title. */
 const LEAST_SHARE = 0.2;
 const MOST_NAMED = 3;
 
-const wordsOf = (folded: string) => folded.split(" ").filter(Boolean);
+/** "NĐ30", "BLDS" and "05/2019" are read as "nd 30", "bo luat ds" and "5 2019". */
+const wordsOf = (folded: string) =>
+  folded
+    .replace(/\b(nd|nq|qd|tt|cv)(?=\d)/g, "$1 ")
+    .replace(/\bbl(?=[^aeiouy ]{2})/g, "bo luat ")
+    .replace(/\b0+(?=\d)/g, "")
+    .split(" ")
+    .filter(Boolean);
+
+const SYLLABLE = /^[^aeiouy]*[aeiouy]+(?:[cmnpt]|ch|ng|nh)?$/;
+
+/** A law also goes by the initials of its title, "Luật BVMT", unless they spell a word. */
+function initialsOf(line: readonly string[]) {
+  const title = line.join(" ").replace(/^(?:bo )?luat |\bva |(?:\b(?:nam|so) )?\d.*/g, "");
+  const initials = title.match(/\b\w/g)?.join("") ?? "";
+  return initials.length > 1 && !SYLLABLE.test(initials) ? [initials] : [];
+}
 
 /** The folded words of each line that a document goes by. */
 export type DocumentName = readonly (readonly string[])[];
@@ -46,9 +70,11 @@ export function readDocumentName(db: DatabaseSync, documentId: string): Document
  * run, the one that says no more is meant: "Luật Giáo dục" is not "Luật Giáo dục đại học".
  */
 export function namedDocuments(before: string, after: string, names: ReadonlyMap<string, DocumentName>) {
-  const vocabularies = new Map([...names].map(([id, lines]) => [id, new Set(lines.flat())]));
-  const leading = wordsOf(foldWords(before)).reverse();
-  const following = wordsOf(foldWords(after).replace(LINKS, ""));
+  const vocabularies = new Map(
+    [...names].map(([id, lines]) => [id, new Set([...lines.flat(), ...lines.flatMap(initialsOf)])]),
+  );
+  const leading = wordsOf(wordsOf(foldWords(before)).reverse().join(" ").replace(LISTED, ""));
+  const following = wordsOf(foldWords(after).replace(LISTED, "").replace(LINKS, ""));
   const weightOf = (word: string) =>
     Math.log((names.size + 0.5) / [...vocabularies.values()].filter((name) => name.has(word)).length);
 
@@ -56,9 +82,11 @@ export function namedDocuments(before: string, after: string, names: ReadonlyMap
   function bestRun(words: readonly string[], name: ReadonlySet<string>, nearness: number) {
     let [best, start] = [0, 0];
     for (const [index, word] of words.entries()) {
-      if (!name.has(word)) start = index + 1;
+      // "và" is in some names, but opens none.
+      if (!name.has(word) || (index === start && JOINS.includes(word))) start = index + 1;
       const weight = sum(words.slice(start, index + 1).map(weightOf));
-      best = Math.max(best, weight * (start === 0 ? nearness : NEARNESS.elsewhere));
+      const isJoined = words === following && JOINS.includes(words[start - 1]!);
+      best = Math.max(best, weight * (start === 0 ? nearness : isJoined ? NEARNESS.joined : NEARNESS.elsewhere));
     }
     return best;
   }
@@ -82,8 +110,10 @@ export function namedDocuments(before: string, after: string, names: ReadonlyMap
       score: Math.max(bestRun(following, name, NEARNESS.follows), bestRun(leading, name, NEARNESS.leads)),
     }))
     .sort((a, b) => b.score - a.score || a.unsaid - b.unsaid);
+  // A long name must not drown a short one beside it: the bar rises no higher than for two words of one name alone.
+  const bar = LEAST_SHARE * Math.min(ranked[0]?.score ?? 0, NEARNESS.follows * 2 * Math.log(names.size + 0.5));
   return ranked
-    .filter(({ score }) => score > LEAST_SHARE * ranked[0]!.score)
+    .filter(({ score }) => score > bar)
     .slice(0, MOST_NAMED)
     .map(({ id }) => id);
 }

@@ -3,7 +3,7 @@ import { foldAccents } from "#core/base/plain-text.ts";
 import { appendixNumber, inDigits, labelKey } from "#core/documents/label-key.ts";
 import { documentIdOf } from "#core/documents/reading.ts";
 import type { Anchor } from "#core/documents/retrieval.ts";
-import { type DocumentName, namedDocuments } from "./named-documents.ts";
+import { type DocumentName, namedDocuments, OTHER_REFERENCE } from "./named-documents.ts";
 
 const asWord = (pattern: RegExp) => new RegExp(String.raw`(?<![\p{L}\p{N}])${pattern.source}(?![\p{L}\p{N}])`, "gu");
 
@@ -33,6 +33,10 @@ const REFERENCES: [RegExp, (groups: Groups) => string[]][] = [
 /** Only its capitals tell a course code from any word before a number, so this one reads the question as typed. */
 const COURSE_CODE = asWord(/(?!(?:CLO|PLO|PI) ?\d)[A-Z]{2,6} ?\d{2,5}[A-Z]?/);
 
+/** In "Điều 5 và Điều 30", the 30 does not name "Nghị định 30". */
+const withoutReferences = (text: string) =>
+  REFERENCES.reduce((rest, [pattern]) => rest.replace(pattern, OTHER_REFERENCE), foldAccents(text));
+
 /** Each reference in the order of the question: its keys, spelled as `labelKey` spells labels, and the text around it. */
 export function findReferences(question: string) {
   const typed = question.normalize("NFC").replace(/\s+/g, " ");
@@ -48,8 +52,8 @@ export function findReferences(question: string) {
     .sort((a, b) => a.match.index - b.match.index)
     .map(({ match: { input, index, 0: written }, keys }) => ({
       keys,
-      before: input.slice(0, index),
-      after: input.slice(index + written.length),
+      before: withoutReferences(input.slice(0, index)),
+      after: withoutReferences(input.slice(index + written.length)),
     }));
 }
 

@@ -229,6 +229,11 @@ test.each([
   ["Theo Luật Du lịch, Điều 5 nói gì?", ["du lịch"]],
   ["Điều 5 Luật Du lịch có nói về giáo dục đại học không?", ["du lịch"]],
   ["khoản 2 Điều 5 Nghị định 30", ["văn thư"]],
+  ["Điều 5 và Điều 6 Luật Du lịch", ["du lịch"]],
+  ["Điều 5 và Điều 30 Nghị định 49", ["đất đai"]],
+  ["So sánh Điều 5 của Luật Hôn nhân và gia đình và Luật Du lịch", ["hôn nhân", "du lịch"]],
+  ["Điều 5 Luật GDĐH", ["đại học"]],
+  ["Điều 5 NĐ30", ["văn thư"]],
   ["So sánh Điều 5 Nghị định 49/2026 với Điều 6 Luật Du lịch", ["đất đai", "du lịch"]],
 ])("of many documents with that article, “%s” gets the one that it names first", (question, topics) => {
   const { retrieval, projectId, add } = testLibrary();
@@ -243,6 +248,7 @@ test.each([
     law("Luat-Giao-duc-dai-hoc.docx", "đại học", []),
     law("43_2019.docx", "giáo dục", ["LUẬT", "GIÁO DỤC"]),
     law("Luật Du lịch.docx", "du lịch", []),
+    law("Luật Hôn nhân và gia đình.docx", "hôn nhân", []),
     law("a.docx", "văn thư", ["Số: 30/2020/NĐ-CP", "NGHỊ ĐỊNH"], ["Ngắn.", "Gọn."]),
     law("b.docx", "đất đai", ["Số: 49/2026/NĐ-CP", "Hà Nội, ngày 30 tháng 1 năm 2026", "NGHỊ ĐỊNH"]),
   ]);
@@ -269,7 +275,7 @@ test.each([
     [],
   ],
   ["when its mark was not read", "", ["__________", "1 Ghi chú về cá voi."], []],
-])("a footnote goes with the marked section that calls it: %s", (_, mark, notes, open) => {
+])("a footnote goes with the marked section or block that calls it: %s", (_, mark, notes, open) => {
   const { retrieval, projectId, add } = testLibrary();
   const rules = add(
     readRuns([
@@ -280,7 +286,26 @@ test.each([
       ...notes.map((note, at) => run(note, 50, 700 + (note.startsWith("mới") ? 9 : 20) * at, { size: 8 })),
     ]),
   );
-  rules.hide(rules.sectionId("Điều 1"));
-  const sent = JSON.stringify(retrieval.wholeForAssistant(projectId, []));
-  expect(["nộp bài", "sông", "cá voi"].filter((words) => sent.includes(words))).toEqual(["nộp bài", ...open]);
+  for (const target of [rules.sectionId("Điều 1"), rules.blockId("Học sinh")]) {
+    rules.hide(target);
+    const sent = JSON.stringify(retrieval.wholeForAssistant(projectId, []));
+    expect(["nộp bài", "sông", "cá voi"].filter((words) => sent.includes(words))).toEqual(["nộp bài", ...open]);
+    retrieval.setNotForAi(rules.id, target, false);
+  }
+});
+
+test("a Word file's footnote goes with the marked paragraph that calls it", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  const note = (text: string, docxPath: string) => block(text, { type: "footnote", docxPath });
+  const essay = add(
+    readBlocks(
+      block("Đoạn kín.", { docxPath: "p1" }),
+      block("Chữ trong khung.", { docxPath: "p1.tb1.p1" }),
+      note("Về cá voi.", "fn1"),
+      block("Đoạn mở.", { docxPath: "p10" }),
+      note("Về sông.", "fn2"),
+    ),
+  );
+  essay.hide(essay.blockId("Đoạn kín"));
+  expect(JSON.stringify(retrieval.wholeForAssistant(projectId, [])).match(/cá voi|sông/g)).toEqual(["sông"]);
 });

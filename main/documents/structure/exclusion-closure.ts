@@ -7,8 +7,8 @@ import { byId, type DocumentStructure, lineage, sectionOrder } from "./sections.
 
 /**
  * The ids of all that is locked. A marked section locks what lies under it in the tree, and also what follows it on the
- * page until it ends: so a question locks its options even where the reader made them its siblings. The
- * footnotes that it calls go with it.
+ * page until it ends: so a question locks its options even where the reader made them its siblings. A footnote goes
+ * with the block that calls it.
  */
 export function exclusionClosure(exclusions: readonly string[], structure: DocumentStructure) {
   const locked = { blocks: new Set<string>(), sections: new Set<string>() };
@@ -40,8 +40,7 @@ export function exclusionClosure(exclusions: readonly string[], structure: Docum
   }
 
   for (const [note, callers] of footnoteCallers(structure.blocks)) {
-    if (callers.some(({ sectionId }) => sectionId !== null && locked.sections.has(sectionId)))
-      locked.blocks.add(note.id);
+    if (callers.some(({ id }) => locked.blocks.has(id))) locked.blocks.add(note.id);
   }
   return locked;
 }

@@ -1,6 +1,6 @@
 /**
- * Which sections the footnotes of a PDF belong to. The reader files a note under the section that is open at the foot
- * of its page, which need not be the one that calls it. A Word file's notes follow their paragraph, and need none of this.
+ * Which blocks call the footnotes of a document. The reader files a PDF's note under the section that is open at the
+ * foot of its page, which need not be the one that calls it. A Word file's notes follow their paragraph or table.
  */
 import type { DocumentBlock } from "#core/documents/reading.ts";
 import { calledMarks, footnoteMark, isRuleLine } from "#worker/layout/footnotes.ts";
@@ -16,11 +16,30 @@ const marksIn = (block: DocumentBlock) => calledMarks(block, 0);
 /** Short notes are read as one paragraph. A number after the end of a sentence may open the next of them. */
 const LATER_NOTE = /(?<=[.;)] )(?=[\d*†‡([])|(?<= )(?=[⁰¹²³⁴⁵⁶⁷⁸⁹])/u;
 
+/** Each note with the blocks that may have called it. */
+export const footnoteCallers = (blocks: readonly DocumentBlock[]) => [
+  ...pageNoteCallers(blocks),
+  ...wordNoteCallers(blocks),
+];
+
+/** A paragraph's pictures and text boxes stand between it and its notes; their paths begin with its own. */
+function wordNoteCallers(blocks: readonly DocumentBlock[]) {
+  const callersOf = new Map<DocumentBlock, DocumentBlock[]>();
+  let callers: DocumentBlock[] = [];
+  for (const block of blocks) {
+    const { type, docxPath } = block;
+    if (docxPath === null) continue;
+    if (type === "footnote") callersOf.set(block, callers);
+    else callers = [...callers.filter((outer) => docxPath.startsWith(`${outer.docxPath}.`)), block];
+  }
+  return callersOf;
+}
+
 /**
- * Each note with the blocks that may have called it. A note without a mark goes on from the one before, also from the
- * page before; where no block bears its mark, any on the page may be the one.
+ * A note without a mark goes on from the one before, also from the page before; where no block bears its mark, any on
+ * the page may be the one.
  */
-export function footnoteCallers(blocks: readonly DocumentBlock[]) {
+function pageNoteCallers(blocks: readonly DocumentBlock[]) {
   const callersOf = new Map<DocumentBlock, DocumentBlock[]>();
   const pages = Map.groupBy(blocks.filter(isContent), ({ pageNo }) => pageNo);
   let last: { pageNo: number; callers: DocumentBlock[] } | undefined;
