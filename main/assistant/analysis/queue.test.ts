@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { range } from "#core/base/lists.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
-import { readBlocks } from "#worker/testing/pages.ts";
+import { readBlocks, table } from "#worker/testing/pages.ts";
 import { CHAT, testAssistant, writes } from "../../testing/assistant.ts";
 import { heading } from "../../testing/retrieval.ts";
 
@@ -39,6 +39,15 @@ test("the summaries of all batches are stored, with the overview of the first", 
   expect(requests().map(({ context }) => context.length)).toEqual([20, 5]);
   await ask();
   expect(requests().at(-1)!.context).toMatchObject([{ facts: [{ text: "Sách.pdf: Sách hay." }] }]);
+});
+
+test("a document that is one table is summarised by its rows", async () => {
+  const { add, analysis, db, requests } = await testAssistant();
+  const { id } = add(readBlocks(table(["Tiết", "Thứ hai"], ["1", "Toán"])), "Thời khoá biểu.docx");
+  analysis.sweep();
+  await analysis.idle();
+  expect(requests()).toMatchObject([{ context: [{ facts: [{ text: "Tiết | Thứ hai 1 | Toán" }] }] }]);
+  expect(findDocument(db, id)!.status).not.toBe("read_not_mapped");
 });
 
 test.each([

@@ -11,6 +11,7 @@ import { type DocumentRecord, findDocument, listDocuments } from "#data/document
 import { queryProjects } from "#data/projects/records.ts";
 import { DocumentQueue } from "../../documents/document-queue.ts";
 import type { Retrieval } from "../../documents/retrieval/compose.ts";
+import { fullText } from "../../documents/structure/block-texts.ts";
 import { type DiagEntry, recordDiag } from "../../host/diagnostics.ts";
 import { type OneShotNeeds, oneShotChat } from "../one-shot.ts";
 import { analysisPrompt, inBatches, readAnalysis, sectionGroups } from "./batches.ts";
@@ -32,7 +33,10 @@ export function DocumentAnalysisQueue(needs: OneShotNeeds & { retrieval: Pick<Re
     if (!reading) return [];
     const blockIds = reading.blocks.map((block) => block.id);
     const locked = lockedBlocks(projectId, blockIds);
-    const open = reading.blocks.filter((block) => !locked.has(block.id));
+    // A timetable, a matrix and most of a lesson plan stand in tables.
+    const open = reading.blocks
+      .filter(({ id }) => !locked.has(id))
+      .map((block) => ({ ...block, text: fullText(block) }));
     // A section's name is the text of its first block, and is locked with it.
     const sections = reading.sections.map((section) =>
       locked.has(section.firstBlock) ? { ...section, numbering: null, title: "" } : section,
