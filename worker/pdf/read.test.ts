@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { range } from "#core/base/lists.ts";
 import { assembleReading } from "../assembly/assemble-reading.ts";
 import { DOCUMENT_ID } from "../testing/pages.ts";
 import { pdfFile, textPage } from "../testing/pdf-files.ts";
@@ -26,6 +27,20 @@ test.each([
   ["text beside the page is not read", "«có» Tj 900 0 Td «không» Tj", ["có"]],
 ])("%s", async (_, shown, texts) => {
   expect((await runsOf([`BT /F 10 Tf 50 700 Td ${shown} ET`])).map(({ text }) => text)).toEqual(texts);
+});
+
+test("letters that are painted after their line stand in their words", async () => {
+  const line = "BT /F 10 Tf 50 700 Td [«h» -500 «c ki» -500 «n» -500 «xa»] TJ ET";
+  const late = "BT /F 10.5 Tf 55 700 Td «ọ» Tj 25 0 Td «ế» Tj ET";
+  const { blocks } = assembleReading(await readPdfPages(pdfFile([`${line} ${late}`])), DOCUMENT_ID);
+  expect(blocks).toMatchObject([{ text: "học kiến xa" }]);
+});
+
+test("a border parts the texts of two cells, however near they stand", async () => {
+  const borders = [48, 67, 120].flatMap((x, at, xs) => (at ? `${xs[at - 1]} 697 ${x - xs[at - 1]!} 12 re S` : []));
+  const bytes = pdfFile([`${borders.join(" ")} BT /F 10 Tf 50 700 Td [«CO3» -400 «Rèn luyện»] TJ ET`]);
+  const { blocks } = assembleReading(await readPdfPages(bytes), DOCUMENT_ID);
+  expect(blocks).toMatchObject([{ cells: [{ text: "CO3" }, { text: "Rèn luyện" }] }]);
 });
 
 test("the large signs of TeX are read as what they show", async () => {
@@ -87,7 +102,7 @@ test("skipped pages and those behind a broken branch are there, marked as unread
   expect(onPage.mock.calls).toEqual([1, 2, 3, 4].map((done) => [done, 4]));
 });
 
-const BILINGUAL = textPage(...Array(8).fill("Chuẩn đầu ra (CĐR) / Course learning outcomes"));
+const BILINGUAL = textPage(...range(24).map((at) => `Chuẩn đầu ra (CĐR) ${at} / Course learning outcomes`));
 const OUTLINES = `0 0 m ${"1 2 3 4 5 6 c ".repeat(3000)} f`;
 
 test.each([

@@ -32,16 +32,11 @@ async function readContent(
   { holdsText, onStart }: PdfOptions,
 ): Promise<Partial<ReadPage>> {
   const operators = await readOperators(pdf, page);
-  const { runs, turn } = readTextRuns(page, operators);
+  const { runs, turn, rules } = readTextRuns(page, operators, (turn) => readRules(pdf, page, operators, turn));
   const placements = imagePlacements(operators, page.view);
   const imageRatio = coverageOf(placements);
   if (runs.length === 0) return isBlankPage(operators, pdf) ? { imageRatio, blank: true } : { imageRatio };
-  const text = {
-    runs,
-    turn,
-    typeset: isTypeset(operators, runs, page.view),
-    rules: readRules(pdf, page, operators, turn),
-  };
+  const text = { runs, turn, rules, typeset: isTypeset(operators, runs, page.view) };
   const { width, height } = page.getViewport({ scale: 1 });
   const hasLittleText = countNonSpace(runs.map((run) => run.text).join("")) < minCharsOf(width > height);
   if (!holdsText || (!hasLittleText && imageRatio < readingThresholds.maxImageRatio)) return { ...text, imageRatio };

@@ -1,6 +1,6 @@
 /** Gathers the glyphs of a page into runs: stretches of one font and size that follow each other on one baseline. */
 import type { PDFPageProxy } from "pdfjs-dist";
-import type { TextRun } from "../read-page.ts";
+import type { Box, TextRun } from "../read-page.ts";
 import { mapLargeSigns, mapSymbolText } from "../text/symbol-fonts.ts";
 import { forEachGlyph, type Setting } from "./glyphs.ts";
 import { matrixOf, type Operator } from "./operators.ts";
@@ -23,8 +23,16 @@ const INVISIBLE = /(?!\u00ad)\p{Cf}/gu;
 const NEGATING_STROKE = "\u0338";
 const LIGATURE = /[\ufb00-\ufb06]/g;
 
+/** Between two glyphs of a run: the place of its blank in the text, and its ends, measured along the run. */
+interface Gap {
+  at: number;
+  from: number;
+  to: number;
+}
+
 interface OpenRun {
   text: string;
+  gaps: Gap[];
   x: number;
   y: number;
   length: number;
@@ -51,6 +59,62 @@ function withoutOverprints(runs: OpenRun[]) {
     const liesUnder = ([earlier, { x, y }]: [number, OpenRun]) =>
       earlier < index && Math.hypot(x - run.x, y - run.y) <= OVERPRINT_DISTANCE * run.setting.size;
     return ![-1, 0, 1].some((pointsLower) => alike.get(keyOf(run, pointsLower))?.some(liesUnder));
+  });
+}
+
+/** The pieces of a level run between some of its gaps. */
+function cutAt(run: OpenRun, gaps: Gap[], keepsBlank: boolean): OpenRun[] {
+  return [undefined, ...gaps].map((before, index) => {
+    const [start, after] = [before?.to ?? 0, gaps[index]];
+    const first = before ? before.at + Number(!keepsBlank) : 0;
+    return {
+      ...run,
+      text: run.text.slice(first, after?.at),
+      gaps: run.gaps
+        .filter(({ at }) => at > first && at < (after?.at ?? run.text.length))
+        .map(({ at, from, to }) => ({ at: at - first, from: from - start, to: to - start })),
+      x: run.x + start,
+      length: (after?.from ?? run.length) - start,
+    };
+  });
+}
+
+const isLevel = ({ setting }: OpenRun) => setting.dx > 0.99;
+
+/**
+ * Some programs paint a line without the letters that its font lacks, and then those from another font: "h c" and "ọ".
+ * A gap that holds letters of another run is no blank, and parts its run.
+ */
+function withRoomForLateLetters(runs: OpenRun[]) {
+  const lineOf = ({ y }: OpenRun) => Math.round(y);
+  const lines = Map.groupBy(runs.filter(isLevel), lineOf);
+  return runs.flatMap((run) => {
+    const { x, gaps, setting } = run;
+    if (!isLevel(run) || gaps.length === 0) return run;
+    const others = [-1, 0, 1]
+      .flatMap((pointsLower) => lines.get(lineOf(run) + pointsLower) ?? [])
+      .filter((other) => !isSetAlike(other.setting, setting) && other.x < x + run.length);
+    const slack = SPACE_GAP * setting.size;
+    const isFilled = ({ from, to }: Gap) =>
+      others.some((other) =>
+        [{ to: 0 }, ...other.gaps].some((word, index) => {
+          const end = other.gaps[index]?.from ?? other.length;
+          return other.x + word.to >= x + from - slack && other.x + end <= x + to + slack;
+        }),
+      );
+    return cutAt(run, gaps.filter(isFilled), false);
+  });
+}
+
+/** In a narrow table the texts of two cells are no further apart than two words. */
+function partedAtBorders(runs: OpenRun[], rules: readonly Box[]) {
+  const uprights = rules.filter(({ x0, x1, y0, y1 }) => y1 - y0 > x1 - x0);
+  return runs.flatMap((run) => {
+    const { x, y, gaps, setting } = run;
+    if (!isLevel(run) || gaps.length === 0) return run;
+    const beside = uprights.filter(({ y0, y1 }) => y0 < y - setting.size / 2 && y1 > y);
+    const holdsBorder = ({ from, to }: Gap) => beside.some(({ x0, x1 }) => x1 >= x + from && x0 <= x + to);
+    return cutAt(run, gaps.filter(holdsBorder), true);
   });
 }
 
@@ -97,21 +161,24 @@ function gatherRuns(page: PDFPageProxy, operators: Operator[], turn: number) {
       const isNear = gap >= -MAX_STEP_BACK && gap <= MAX_GAP && shift <= MAX_BASELINE_SHIFT;
       if (isNear && !isItsMark && gap > (afterSpace ? SQUEEZED_SPACE : SPACE_GAP)) space = " ";
       if (isItsMark || (isNear && isSetAlike(run.setting, setting))) {
+        if (space) run.gaps.push({ at: run.text.length, from: run.length, to: along });
         run.text += space + text;
         run.length = Math.max(run.length, along + width);
         afterSpace = false;
         return;
       }
     }
-    runs.push({ text: (afterSpace ? space : "") + text, x, y, length: width, setting });
+    runs.push({ text: (afterSpace ? space : "") + text, gaps: [], x, y, length: width, setting });
     afterSpace = false;
   });
   return runs;
 }
 
-/** The runs stand on the page as one would hold it to read them. */
-export function readTextRuns(page: PDFPageProxy, operators: Operator[]) {
+/** The runs stand on the page as one would hold it to read them, and so do the rules that `rulesOf` finds. */
+export function readTextRuns(page: PDFPageProxy, operators: Operator[], rulesOf: (turn: number) => Box[]) {
   const asShown = gatherRuns(page, operators, 0);
   const turn = dominantTurn(asShown);
-  return { runs: withoutOverprints(turn === 0 ? asShown : gatherRuns(page, operators, turn)).map(finish), turn };
+  const runs = withoutOverprints(turn === 0 ? asShown : gatherRuns(page, operators, turn));
+  const rules = runs.length > 0 ? rulesOf(turn) : [];
+  return { runs: partedAtBorders(withRoomForLateLetters(runs), rules).map(finish), turn, rules };
 }
