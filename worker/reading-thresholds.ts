@@ -13,6 +13,8 @@ export const readingThresholds = {
   minImageRatio: 0.01,
   /** From this share of pictures on, a page is not text only, and its pictures are worth a probe. */
   maxImageRatio: 0.3,
+  /** Text that covers less than this share of what the pictures beside it cover is a header, a footer or a watermark. */
+  dwarfedTextRatio: 0.1,
   /** Pictures of this share that are painted over a page's text are the page, as in a scan with a margin around it. */
   pageSizedImageRatio: 0.7,
 };

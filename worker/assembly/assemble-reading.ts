@@ -10,6 +10,7 @@ import type { OcrPageLines } from "../messages.ts";
 import type { ReadPages } from "../read-page.ts";
 import { truncateText } from "../text/strings.ts";
 import { readOfficeBlocks } from "./office-blocks.ts";
+import { provenOfficeFonts } from "./office-runs.ts";
 import { pageRoute, type RoutedPage } from "./page-route.ts";
 import { clampFraction, readPdfBlocks } from "./pdf-blocks.ts";
 import { takeRecognisedText } from "./recognised-text.ts";
@@ -109,7 +110,8 @@ export function assembleReading(
   ocr: readonly OcrPageLines[] = [],
 ): DocumentReading {
   const linesOf = new Map(ocr.map(({ pageNo, lines }) => [pageNo, lines]));
-  const routed = pages.map((page) => takeRecognisedText(pageRoute(kind, page), linesOf.get(page.pageNo)));
+  const fonts = provenOfficeFonts(pages);
+  const routed = pages.map((page) => takeRecognisedText(pageRoute(kind, page, fonts), linesOf.get(page.pageNo)));
   const { blocks: drafts, printedNumbers } =
     kind === "docx" || kind === "pptx"
       ? { blocks: routed.flatMap((page) => readOfficeBlocks(kind, page)), printedNumbers: [] }

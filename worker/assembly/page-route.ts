@@ -1,4 +1,5 @@
 /** Repairs the text of a page, measures it, and decides how far it can be trusted: the page's route. */
+import { sum } from "#core/base/lists.ts";
 import type { DocumentPage } from "#core/documents/reading.ts";
 import { type DocumentKind, LEGACY_ENCODINGS, type PageRoute } from "#core/documents/vocabulary.ts";
 import { buildFragments, layoutPageText, textOf } from "../layout/fragments.ts";
@@ -7,14 +8,15 @@ import { minCharsOf, readingThresholds } from "../reading-thresholds.ts";
 import {
   convertLegacyText,
   countLegacySigns,
-  encodingOfFont,
   hasUnicodeVietnamese,
   isTcvn3CapitalsFont,
 } from "../text/legacy-conversion.ts";
 import {
   chooseFontEncodings,
   detectLegacyEncoding,
+  encodingOfRun,
   type FontText,
+  type ProvenFonts,
   shouldConvertRun,
 } from "../text/legacy-detection.ts";
 import { isByteText } from "../text/legacy-tables.ts";
@@ -41,11 +43,11 @@ export interface RoutedPage extends TextMeasures, Pick<DocumentPage, "route" | "
 function repairRuns(runs: FontText[], join: (texts: string[]) => string) {
   const legacyFonts = chooseFontEncodings(runs, join);
   // From here on, a legacy name over text that proved to be none counts as an ordinary font.
-  const judged = runs.map(({ text, font }) => ({ text, font: legacyFonts.has(font) ? font : "" }));
+  const judged = runs.map((run) => (run.proven || legacyFonts.has(run.font) ? run : { text: run.text, font: "" }));
   const pageEncoding = detectLegacyEncoding(judged);
   const isVietnamese = pageEncoding === null && runs.some(({ text }) => hasUnicodeVietnamese(text));
   const repaired = judged.map((run) => {
-    const encoding = encodingOfFont(run.font) ?? pageEncoding;
+    const encoding = encodingOfRun(run) ?? pageEncoding;
     const converted = encoding !== null && shouldConvertRun(run, encoding);
     const text = converted
       ? convertLegacyText(run.text, encoding)
@@ -73,6 +75,12 @@ function isExact({ typeset, runs }: ReadPage, texts: string[], legacyRatio: numb
   return isSoundText(textOf(buildFragments(worded)), legacyRatio);
 }
 
+/** Whether the page's own text is dwarfed by its pictures. A watermark that is laid out like tiles counts once. */
+function isMostlyPictures({ runs, width, height, imageRatio }: ReadPage) {
+  const areas = new Map(runs.map(({ text, w, size }) => [text, w * size]));
+  return sum([...areas.values()]) < readingThresholds.dwarfedTextRatio * (imageRatio ?? 0) * width * height;
+}
+
 /** "text_ok" stands for "converted" too. */
 function chooseRoute(kind: DocumentKind, page: ReadPage, chars: number, quality: TextQuality | "exact"): PageRoute {
   const { minImageRatio, maxImageRatio, minCharsPage } = readingThresholds;
@@ -84,7 +92,9 @@ function chooseRoute(kind: DocumentKind, page: ReadPage, chars: number, quality:
   const hasEnoughText = chars >= minCharsOf(page.slide);
   // A few words beside pictures of text are a page number, a title or a watermark: the page's text is in the pictures.
   if (imageRatio >= maxImageRatio)
-    return (quality === "exact" ? chars >= minCharsPage : hasEnoughText) ? "mixed" : "needs_ocr";
+    return (quality === "exact" ? chars >= minCharsPage && !isMostlyPictures(page) : hasEnoughText)
+      ? "mixed"
+      : "needs_ocr";
   return hasEnoughText || (quality === "exact" && imageRatio < minImageRatio) ? "text_ok" : "needs_ocr";
 }
 
@@ -94,10 +104,10 @@ function pageStatusOf(kind: DocumentKind, route: PageRoute): DocumentPage["statu
   return route === "needs_ocr" && (kind === "pdf" || kind === "image") ? "pending" : "ok_flagged";
 }
 
-function decidePageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
+function decidePageRoute(kind: DocumentKind, page: ReadPage, fonts?: ProvenFonts): RoutedPage {
   const pageTextJoin = (texts: string[]) => (kind === "pdf" ? layoutPageText(page.runs, texts) : texts.join("\n"));
   const { runs, textsOf } = kind === "pdf" ? { runs: page.runs, textsOf: undefined } : officeRuns(page.blocks);
-  const visible = runs.map(({ text, font }) => ({ text: dropDirectionMarks(text), font }));
+  const visible = runs.map(({ text, font }) => ({ text: dropDirectionMarks(text), font, proven: fonts?.get(font) }));
   const { texts: repaired, legacyEncoding, legacySigns } = repairRuns(visible, pageTextJoin);
   const texts = textsOf?.(repaired) ?? repaired;
   const text = pageTextJoin(texts);
@@ -109,7 +119,7 @@ function decidePageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
     syllableRatio: syllableRatioOf(text),
   };
   const measured = judgeText(text, measures);
-  const needsSecondLook = measured !== "clean" || chars < readingThresholds.minCharsPage;
+  const needsSecondLook = measured !== "clean" || chars < readingThresholds.minCharsPage || isMostlyPictures(page);
   const quality = needsSecondLook && isExact(page, texts, measures.legacyRatio) ? "exact" : measured;
   const chosen = chooseRoute(kind, page, chars, quality);
   const route = chosen === "text_ok" && legacyEncoding ? "converted" : chosen;
@@ -127,8 +137,8 @@ function decidePageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
 }
 
 /** A page with an object that was not read is not read whole, however good its text. */
-export function pageRoute(kind: DocumentKind, page: ReadPage): RoutedPage {
-  const routed = decidePageRoute(kind, page);
+export function pageRoute(kind: DocumentKind, page: ReadPage, fonts?: ProvenFonts): RoutedPage {
+  const routed = decidePageRoute(kind, page, fonts);
   const hasUnread = routed.status === "ok" && page.blocks.some(({ unread }) => unread);
   return hasUnread ? { ...routed, route: "mixed", status: "ok_flagged" } : routed;
 }

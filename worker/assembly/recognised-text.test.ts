@@ -6,6 +6,8 @@ import { assembleReading } from "./assemble-reading.ts";
 const SENTENCE = "Học sinh đọc kỹ đề bài rồi trả lời các câu hỏi ở bên dưới";
 const EXAM = Array<string>(5).fill(SENTENCE);
 const ODD = EXAM.map((line) => `${line} sinx`);
+const FULL_PAGE = [...ODD, ...ODD, ...ODD].map((line, at) => `${line} ${at}`);
+const WATERMARK = Array<string>(20).fill("tải về từ thư viện của nhà trường");
 const NOISE = Array<string>(5).fill("wrtz qpl mnbv xcvb lkjh");
 
 /** A line of type of 12 points on an A4 page, unless it is said to be taller or wider. */
@@ -37,10 +39,17 @@ test.each<[string, Partial<ReadPage>, string[], string, string[]]>([
   ["an ornament", titled(0.1), ["Đề số 7"], "text_ok ok", [title]],
   [
     "a full page beside a picture",
-    { ...titled(0.5), runs: lines(ODD, 50, 100) },
+    { ...titled(0.5), runs: lines(FULL_PAGE, 50, 100) },
     EXAM,
     "mixed ok_flagged",
-    [`pdf_text: ${odd}`],
+    [`pdf_text: ${FULL_PAGE.join(" ")}`],
+  ],
+  [
+    "a photograph under a watermark in every line",
+    { ...titled(0.62), runs: lines(WATERMARK, 50, 400) },
+    EXAM,
+    "text_ok ok",
+    [exam, `pdf_text: ${WATERMARK.join(" ")}`],
   ],
 ])("a page waits no longer after its recognition: %s", (_, own, texts, state, blocks) => {
   const reading = read(

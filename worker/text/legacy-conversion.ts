@@ -28,8 +28,8 @@ export function encodingOfFont(font: string): LegacyEncoding | null {
   return FONT_NAMES.find(([pattern]) => pattern.test(name))?.[1] ?? null;
 }
 
-/** Such a font (.VnTimeH) draws every letter as a capital, whichever was typed. */
-export const isTcvn3CapitalsFont = (font: string) => /^\.?Vn\w*H(?:[,-]|$)/.test(withoutSubsetTag(font));
+/** Such a font (.VnTimeH, .VnArial NarrowH) draws every letter as a capital, whichever was typed. */
+export const isTcvn3CapitalsFont = (font: string) => /^\.?Vn[\w -]*H(?:[,;-]|$)/.test(withoutSubsetTag(font));
 
 interface MappedChar {
   ch: string;

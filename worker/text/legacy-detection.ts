@@ -6,7 +6,7 @@ import { LEGACY_ENCODINGS, type LegacyEncoding } from "#core/documents/vocabular
 import { readingThresholds } from "../reading-thresholds.ts";
 import { convertLegacyText, encodingOfFont, hasUnicodeVietnamese, legacyRatioOf } from "./legacy-conversion.ts";
 import { isByteText } from "./legacy-tables.ts";
-import { countStrongSyllables, validSyllableShare } from "./measures.ts";
+import { countStrongSyllables, MIN_RATIO_WORDS, validSyllableShare, vietnameseWords } from "./measures.ts";
 
 /** Where no font gives a hint, a trial conversion must raise the share of valid syllables by so much… */
 const MIN_DETECTION_GAIN = 0.3;
@@ -17,7 +17,13 @@ const SAME_SCORE = 1e-9;
 export interface FontText {
   text: string;
   font: string;
+  /** What its font proved to hold in the whole file. */
+  proven?: LegacyEncoding;
 }
+
+export type ProvenFonts = ReadonlyMap<string, LegacyEncoding>;
+
+export const encodingOfRun = ({ font, proven }: FontText) => proven ?? encodingOfFont(font);
 
 /**
  * The legacy-named fonts that really hold legacy text, each judged by itself against the unconverted page.
@@ -49,6 +55,8 @@ export function chooseFontEncodings(runs: readonly FontText[], join: (texts: str
 const rankEncodings = (scoreOf: (encoding: LegacyEncoding) => number) =>
   LEGACY_ENCODINGS.map((encoding) => ({ encoding, score: scoreOf(encoding) })).sort((a, b) => b.score - a.score);
 
+const hasLegacySigns = (texts: string[]) => legacyRatioOf(texts.join(" ")) > readingThresholds.maxLegacyRatio;
+
 function encodingByTrial(texts: string[]) {
   const [best, second] = rankEncodings((encoding) =>
     validSyllableShare(texts.map((text) => convertLegacyText(text, encoding)).join(" ")),
@@ -61,17 +69,31 @@ function encodingByTrial(texts: string[]) {
 
 /** The encoding of a page: the one that most of its runs' fonts name, else the clear winner of a trial. */
 export function detectLegacyEncoding(runs: readonly FontText[]): LegacyEncoding | null {
-  const named = runs.flatMap(({ font }) => encodingOfFont(font) ?? []);
+  const named = runs.flatMap((run) => encodingOfRun(run) ?? []);
   if (named.length > 0) return rankEncodings((each) => named.filter((name) => name === each).length)[0]!.encoding;
   const texts = runs.map(({ text }) => text);
-  return legacyRatioOf(texts.join(" ")) > readingThresholds.maxLegacyRatio
-    ? encodingByTrial(texts.filter(isByteText))
-    : null;
+  return hasLegacySigns(texts) ? encodingByTrial(texts.filter(isByteText)) : null;
+}
+
+/**
+ * The fonts whose text in a whole file wins a trial. An option such as "C. cã", or a slide of two words, proves nothing
+ * by itself, and its font may have no name or a wrong one. One that holds Unicode too must at least have a legacy name.
+ */
+export function proveFonts(runs: readonly FontText[]): ProvenFonts {
+  const proven = new Map<string, LegacyEncoding>();
+  for (const [font, own] of Map.groupBy(runs, (run) => run.font)) {
+    if (!encodingOfFont(font) && own.some(({ text }) => hasUnicodeVietnamese(text))) continue;
+    const texts = own.map(({ text }) => text).filter(isByteText);
+    const isWorthTrial = hasLegacySigns(texts) && vietnameseWords(texts.join(" ")).length >= MIN_RATIO_WORDS;
+    const encoding = isWorthTrial && encodingByTrial(texts);
+    if (encoding) proven.set(font, encoding);
+  }
+  return proven;
 }
 
 /** A run in a font of that encoding must not get worse by the conversion; any other must get better. */
-export function shouldConvertRun({ text, font }: FontText, encoding: LegacyEncoding) {
-  const named = encodingOfFont(font);
+export function shouldConvertRun(run: FontText, encoding: LegacyEncoding) {
+  const [{ text }, named] = [run, encodingOfRun(run)];
   if (!isByteText(text) || (named && named !== encoding)) return false;
   const converted = convertLegacyText(text, encoding);
   if (converted === text.normalize("NFC")) return false;

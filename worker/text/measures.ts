@@ -4,7 +4,7 @@ import { countMatches } from "./strings.ts";
 import { hasVietnameseLetter, isVietnameseSyllable } from "./syllables.ts";
 
 /** Fewer words than this say nothing about a page. */
-const MIN_RATIO_WORDS = 10;
+export const MIN_RATIO_WORDS = 10;
 
 /** The replacement character, control codes, and the private use areas into which unmapped glyphs fall. */
 const BROKEN_CHAR = /[\ufffd\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f\ue000-\uf8ff\u{f0000}-\u{10ffff}]/gu;

@@ -3,7 +3,7 @@ import { SUPERSCRIPT_DIGITS } from "./markers.ts";
 
 const SUBSCRIPT_DIGITS = "₀₁₂₃₄₅₆₇₈₉";
 /** A whole number or the charge of an ion. */
-const HAS_SUPERSCRIPTS = /^\s*(?:[-−–+]?\d+|\d*[-−–+])\s*$/;
+const HAS_SUPERSCRIPTS = /^\s*(?:[-−–+]\s*\d+|\d+|\d*[-−–+])\s*$/;
 /** The ending of an ordinal, and the mark of a note. */
 const READS_WELL_ON_THE_LINE = /^(?:st|nd|rd|th|er|e|[([]\d+[)\]]|[^\p{L}\d]*)$/u;
 
@@ -13,8 +13,8 @@ export const superscripts = (text: string) =>
 /** An exponent for which Unicode has no characters is written "2^x" or "2^(n+1)". */
 export function raisedText(text: string, before: string, after: string) {
   const term = text.trim();
-  if (HAS_SUPERSCRIPTS.test(text)) return superscripts(text);
-  if (term === "o" && /\d\s?$/.test(before)) return text.replace(term, "°");
+  if (HAS_SUPERSCRIPTS.test(text)) return text.replace(term, superscripts(term.replace(/\s/g, "")));
+  if (term === "o" && /(?:\d\s?|(?<!\p{L})t)$/u.test(before)) return text.replace(term, "°");
   if (!/\S$/.test(before) || READS_WELL_ON_THE_LINE.test(term)) return text;
   const endsClearly = /^\([^()]*\)$/.test(term) || (term.length === 1 && !/^.[\p{L}\d]/u.test(text + after));
   return text.replace(term, () => (endsClearly ? `^${term}` : `^(${term})`));

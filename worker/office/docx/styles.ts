@@ -13,7 +13,8 @@ export function readRunProperties(properties: MaybeNode) {
   return {
     bold: bold && isOn(bold),
     size: intValue(properties, "w:sz"),
-    font: fonts["w:ascii"] ?? fonts["w:hAnsi"] ?? fonts["w:cs"],
+    // "w:cs" names the font of other scripts, and leaves the inherited one to Latin letters.
+    font: fonts["w:ascii"] ?? fonts["w:hAnsi"],
     vertAlign: textValue(properties, "w:vertAlign"),
   };
 }
