@@ -38,6 +38,14 @@ test.each([
   expect(replaceSlideText(fakeSlide(1, { html: around(`Cũ ${STEP}${FIGURE}`) }), 0, html).html).toBe(around(kept));
 });
 
+test("a reading that was typed away stays unseen for the script that writes to it, and only once", () => {
+  const html = '<p data-lx-t="0"><b class="ten">a</b> = <span class="so-a">1</span></p>';
+  const once = replaceSlideText(fakeSlide(1, { html, js: 'S.querySelector(".so-a").textContent = 2' }), 0, "b");
+  const kept = 'b<span class="so-a" style="display:none"></span>';
+  expect(once.html).toBe(`<p data-lx-t="0">${kept}</p>`);
+  expect([replaceSlideText(once, 0, kept).html, replaceSlideText(once, 0, "b").html]).toEqual([once.html, once.html]);
+});
+
 /** A store that refuses a save from an old revision, and any text with "hỏng" in it. */
 function open(first = fakeDeck()) {
   const store = { view: first };
@@ -87,6 +95,17 @@ test("a failed save takes away its own undo step, not a later one", async () => 
   await edits.undoSlideEdit();
   expect(texts()).toEqual(["Ý 1", "Ý 2", "Ý 3"]);
   expect(edits.shown()).toMatchObject({ canUndo: false, isSaving: false, status: null });
+});
+
+test("an undo that overtakes the end of an edit takes back that edit, not the one before", async () => {
+  const { edits, type, texts } = open();
+  await type(1, "a");
+  edits.noteTyping({ id: "s0002", t: 0, html: "b" });
+  edits.undoSlideEdit();
+  type(2, "b");
+  edits.noteTyping(null);
+  await edits.saved();
+  expect(texts()).toEqual(["a", "Ý 2", "Ý 3"]);
 });
 
 test("the last thirty edits can be undone, also across the draft that the first one made", async () => {

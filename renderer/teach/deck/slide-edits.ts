@@ -96,6 +96,8 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
   const queued = new Set<UnsavedText>();
   /** The edit that goes on in the frame. */
   let typing: UnsavedText | null = null;
+  /** A quick click on the undo button is heard before the end of the edit that it ends, and is to undo that edit. */
+  let undoWaits = false;
 
   function copyUnsaved() {
     const texts = typing ? [...queued, typing] : [...queued];
@@ -111,6 +113,7 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
     if (!edit && !typing) return;
     typing = edit && isEditable(view) ? { edit, editOf: textBefore(edit) } : null;
     copyUnsaved();
+    if (undoWaits) undoSlideEdit();
   }
 
   function applySlideTextEdit(edit: TextEdit) {
@@ -137,6 +140,26 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
     noteTyping(null);
   }
 
+  function undoSlideEdit() {
+    undoWaits = typing !== null;
+    if (undoWaits) return;
+    const entry = isEditable(view) && undoStack.pop();
+    if (!entry) return;
+    const rewritten = entry.kind === "text" ? 0 : 1;
+    rewrites += rewritten;
+    localSlides = entry.kind === "bo" ? entry.before.slides : currentSlides().with(entry.index, entry.before);
+    const save: Save =
+      entry.kind === "bo"
+        ? (base) => callCommand("saveDeckBody", { ...base, ...entry.before })
+        : saveSlide(entry.index, entry.before);
+    return queueSlideSave(save, {
+      onFailure() {
+        rewrites -= rewritten;
+        pushUndo(entry);
+      },
+    });
+  }
+
   return {
     applySlideTextEdit,
     /** Null when the edit in the frame has ended. */
@@ -157,23 +180,7 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
       copyUnsaved();
     },
 
-    undoSlideEdit() {
-      const entry = isEditable(view) && undoStack.pop();
-      if (!entry) return;
-      const rewritten = entry.kind === "text" ? 0 : 1;
-      rewrites += rewritten;
-      localSlides = entry.kind === "bo" ? entry.before.slides : currentSlides().with(entry.index, entry.before);
-      const save: Save =
-        entry.kind === "bo"
-          ? (base) => callCommand("saveDeckBody", { ...base, ...entry.before })
-          : saveSlide(entry.index, entry.before);
-      return queueSlideSave(save, {
-        onFailure() {
-          rewrites -= rewritten;
-          pushUndo(entry);
-        },
-      });
-    },
+    undoSlideEdit,
 
     /** Takes only the keeping of the proposal that the editor shows. The assistant's card tells of a failure. */
     applyDeckProposal({ deXuat, phamVi, viTri }: DeckEditBlock, keep: boolean) {

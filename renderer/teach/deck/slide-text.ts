@@ -49,6 +49,25 @@ function copySafeInline(source: Node, target: Element, document: Document, store
   }
 }
 
+/** The selectors by which `js` may look for the tag. */
+function hooksOf(tag: Element, js: string) {
+  const words = new Set(js.match(/[\w-]+/g));
+  const named = (names: Iterable<string>) => [...names].filter((name) => words.has(name));
+  return [
+    ...named([tag.id]).map((id) => `[id="${id}"]`),
+    ...named(tag.classList).map((name) => `[class~="${name}"]`),
+    ...named(tag.getAttributeNames().filter((name) => name.startsWith("data-"))).map((name) => `[${name}]`),
+  ];
+}
+
+/** A slider whose reading was typed away must go on working: the tag that its script writes to stays, unseen. */
+function keepScriptedTags(element: Element, stored: Element[], js: string) {
+  for (const tag of stored) {
+    if (hooksOf(tag, js).every((hook) => element.querySelector(hook))) continue;
+    element.appendChild(tag.cloneNode() as Element).setAttribute("style", "display:none");
+  }
+}
+
 const textElement = (body: Element, t: number) => body.querySelector(`[data-lx-t="${t}"]`);
 
 export const readSlideText = (slide: Slide, t: number) => textElement(parseBody(slide.html), t)?.innerHTML;
@@ -62,5 +81,6 @@ export function replaceSlideText(slide: Slide, t: number, html: string): Slide {
   const stored = [...element.querySelectorAll("*")];
   element.replaceChildren();
   copySafeInline(parseBody(html), element, body.ownerDocument, stored);
+  keepScriptedTags(element, stored, slide.js);
   return body.innerHTML === before ? slide : { ...slide, html: body.innerHTML };
 }

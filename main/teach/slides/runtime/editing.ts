@@ -1,6 +1,6 @@
 /** The teacher edits a slide's texts where they stand. The page only reports an edit; its host stores it. */
 import type * as Frame from "#core/teach/deck-frame.ts";
-import { noteEmptiedTags, noteTagsBeforeDeletion, reviveEmptiedTags } from "./emptied-tags.ts";
+import { forgetEmptiedTags, noteEmptiedTags, noteTagsBeforeDeletion, reviveEmptiedTags } from "./emptied-tags.ts";
 import { editableHtml } from "./markup.ts";
 import { all, around, fontsLoaded, inFrame, painted, post } from "./page.ts";
 import type { Stage } from "./stage.ts";
@@ -49,6 +49,7 @@ function end(how: "commit" | "cancel") {
   if (!edit) return;
   const { element, shown, stored } = edit;
   edit = undefined;
+  forgetEmptiedTags();
   for (const each of [element, ...all(element, ".lx-tex")]) each.removeAttribute("contenteditable");
   const html = editableHtml(element);
   const isTooLong = html.length > INLINE_TEXT_MAX;
@@ -71,14 +72,14 @@ function reportTyping() {
 
 /** The browser's own command, because the teacher's undo knows of no other way to insert. */
 function insertText(text: string) {
-  reviveEmptiedTags();
+  if (edit) reviveEmptiedTags(edit.element, text);
   document.execCommand("insertText", false, text);
 }
 
-function onBeforeInput({ inputType }: InputEvent) {
+function onBeforeInput({ inputType, data }: InputEvent) {
   if (!edit) return;
   if (inputType.startsWith("delete")) noteTagsBeforeDeletion(edit.element);
-  if (inputType === "insertText") reviveEmptiedTags();
+  if (inputType === "insertText") reviveEmptiedTags(edit.element, data);
 }
 
 function onInput() {
@@ -148,7 +149,7 @@ export function obeyHost(stage: Stage) {
   document.addEventListener("focusout", ({ target }) => target === edit?.element && end("commit"));
   document.addEventListener("keydown", onKeyDown, { capture: true });
   document.addEventListener("paste", onPaste);
-  document.addEventListener("compositionstart", reviveEmptiedTags);
+  document.addEventListener("compositionstart", () => edit && reviveEmptiedTags(edit.element, null));
   document.addEventListener("beforeinput", onBeforeInput);
   document.addEventListener("input", onInput);
 }
