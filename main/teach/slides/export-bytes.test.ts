@@ -87,3 +87,22 @@ test("only running text wraps; titles, short lines and code keep the lines that 
     ["square", "một hai ba bốn"],
   ]);
 });
+
+test("a badge, a chip or a gap keeps its place in a text", async () => {
+  const html = `<p style="display:flex;gap:100px"><span>1</span><span>ý</span></p>
+    <p>She <span style="display:inline-block;width:160px"></span> home.</p><p>He <b style="background:red">walks</b></p>
+    <p><span style="display:block">Bước 1</span>Điền <u>&nbsp;&nbsp;</u></p>`;
+  const boxes = boxesOf(await exported("pptx", [{ html }]));
+  const texts = boxes.map((box) => box.replaceAll("</a:p>", "|").replace(/<.*?>/g, ""));
+  expect(texts).toEqual(["1|", "ý|", "Bước 1|Điền \u00a0\u00a0|"]);
+});
+
+test("a text is set smaller where the font that stands in would carry it into its neighbour", async () => {
+  // Drawn together, the letters are narrower than those of any font.
+  const narrow = (text: string) => `<p style="letter-spacing:-4px;flex:none">${text}</p>`;
+  const words = "Cách mạng tháng Tám ".repeat(2);
+  const html = `<div style="display:flex">${narrow(words)}${narrow(words)}</div>
+    <div style="width:300px">${narrow(words.repeat(3))}${narrow(words.repeat(3))}</div>`;
+  const isSmaller = boxesOf(await exported("pptx", [{ html }])).map((box) => !box.includes('sz="1560"'));
+  expect(isSmaller).toEqual([true, false, true, false]);
+});

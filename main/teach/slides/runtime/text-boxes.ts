@@ -5,6 +5,7 @@
 import type { SlideTextBox } from "../../../host/slide-text-box.ts";
 import { listItems, listMarker } from "./list-markers.ts";
 import { all, FORMULAS, painted, STAGE } from "./page.ts";
+import { type Edges, isPainted, roomAround, shrinkToFit } from "./stand-in-font.ts";
 
 type Run = SlideTextBox["runs"][number];
 
@@ -12,15 +13,11 @@ type Run = SlideTextBox["runs"][number];
 const K = 1280 / STAGE.width;
 /** Room for a program that sets the same font a hair wider. */
 const SLACK = { width: 6, height: 4 };
-/**
- * Few teachers have the deck's fonts, and the one that stands in may be this much wider, most of all in bold and large
- * letters. One more line would cover the text below, so a title keeps its lines, and so does a text that never wrapped.
- */
-const WIDER_FONT = 1.15;
+/** In a wider font one more line would cover the text below, so a title keeps its lines, as does a text that never wrapped. */
 const BOLD = 600;
 const TITLE_PX = 44;
-/** What such a line must still leave free at the slide's edge. */
-const EDGE = 24;
+/** What such a line must still leave free before its neighbour. */
+const EDGE = 12;
 
 const LINE_BREAK: Run = { br: true, t: "", px: 0, color: "000000", b: false, i: false, font: "" };
 const BLOCK_DISPLAY = /^(block|list-item|flex|grid|table)/;
@@ -152,17 +149,21 @@ function readText(element: Element, keepsLines: boolean) {
       if (!(node instanceof Element)) continue;
       const { display } = getComputedStyle(node);
       if (display === "none") continue;
-      if (node.localName === "br" || (BLOCK_DISPLAY.test(display) && runs.length > 0)) breakLine();
+      const isBlock = BLOCK_DISPLAY.test(display);
+      if (node.localName === "br" || (isBlock && runs.length > 0 && runs.at(-1) !== LINE_BREAK)) breakLine();
       walk(node);
+      if (isBlock) breakLine();
     }
   }
 
   walk(element);
-  return { runs: runs.slice(0, runs.findLastIndex(({ t }) => t.trim()) + 1), firstLine, wraps };
+  // Underlined blanks are a gap to fill in.
+  const last = runs.findLastIndex(({ t, underline }) => t.trim() || underline);
+  return { runs: runs.slice(0, last + 1), firstLine, wraps };
 }
 
-/** `onStage` takes a rectangle of the screen to px of the slide. */
-type OnStage = (rect: DOMRect) => Record<"left" | "top" | "right" | "bottom", number>;
+/** Takes a rectangle of the screen to px of the slide. */
+type OnStage = (rect: Edges) => Edges;
 
 function contentBox(element: Element, onStage: OnStage) {
   const { left, top, right, bottom } = onStage(element.getBoundingClientRect());
@@ -192,21 +193,40 @@ function widened(element: Element, align: SlideTextBox["align"], isOneLine: bool
   return { left: left - margin, right: right + margin };
 }
 
-/** The factor, 1 for all but the longest, by which lines that do not wrap stay on the slide in a wider font. */
-function shrinkToStayOnSlide({ left, right }: ReturnType<OnStage>, align: SlideTextBox["align"]) {
-  const [before, after] = [Math.max(0, left - EDGE), Math.max(0, STAGE.width - EDGE - right)];
-  const spare = { l: after, just: after, r: before, ctr: 2 * Math.min(before, after) }[align];
-  return Math.min(1, (1 + spare / Math.max(1, right - left)) / WIDER_FONT);
+/** The width that lines which do not wrap may take: they grow away from the side that they are aligned to. */
+function widthToGrow({ left, right }: Edges, room: Edges, align: SlideTextBox["align"]) {
+  const [before, after] = [Math.max(0, left - room.left - EDGE), Math.max(0, room.right - EDGE - right)];
+  return right - left + { l: after, just: after, r: before, ctr: 2 * Math.min(before, after) }[align];
+}
+
+const isWords = (node: Node) => node instanceof Text && node.data.trim() !== "";
+
+/** A text that is nothing but boxes, such as a number's badge and a sentence in a row, gives a text box for each. */
+function partsOf(element: Element): Element[] {
+  const tags = [...element.children];
+  const isAllBoxes = tags.length > 0 && tags.every((tag) => getComputedStyle(tag).display !== "inline");
+  const isSplit = isAllBoxes && !element.matches(FORMULAS) && ![...element.childNodes].some(isWords);
+  return isSplit ? tags.flatMap(partsOf) : [element];
+}
+
+/** A badge, a chip or a gap to fill in: the letters of a text box would flow over its place. */
+function holdsItsPlace(tag: Element) {
+  const { display, lineHeight, paddingLeft, paddingRight, marginLeft, marginRight } = getComputedStyle(tag);
+  if (display === "none") return false;
+  const around = getComputedStyle(tag.parentElement!);
+  const isOwnLine = display === "block" && lineHeight === around.lineHeight && !/flex|grid/.test(around.display);
+  const isSpaced = [paddingLeft, paddingRight, marginLeft, marginRight].some((length) => px(length) > SLACK.width);
+  return (display !== "inline" && !isOwnLine) || isSpaced || isPainted(tag);
 }
 
 /** PowerPoint has no line over letters; and a word inside a sentence of the picture would run into its neighbours. */
 function belongsToPicture(element: Element) {
   const { backgroundClip, display } = getComputedStyle(element);
-  const isWords = (node: Node) => node instanceof Text && node.data.trim() !== "";
+  const tags = all(element, "*");
   return (
-    element.querySelector(FORMULAS) !== null ||
+    [element, ...tags].some((each) => each.matches(FORMULAS) || decoration(each, "overline")) ||
+    tags.some(holdsItsPlace) ||
     backgroundClip.includes("text") ||
-    [element, ...all(element, "*")].some((each) => decoration(each, "overline")) ||
     (display === "inline" && [...element.parentElement!.childNodes].some(isWords))
   );
 }
@@ -228,15 +248,26 @@ function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
   const lines = onStage(letters.getBoundingClientRect());
   const isOneLine = lines.bottom - line.bottom < lh / 2;
   const align = ALIGNMENTS[style.textAlign] ?? "l";
-  const { left, right } = widened(element, align, isOneLine, onStage);
-  const shrink = wraps ? 1 : shrinkToStayOnSlide(lines, align);
+  const { left: edge, right } = widened(element, align, isOneLine, onStage);
+  // A counter that the stylesheet sets beside the text has all its lines begin further in.
+  const left = align === "l" && !isOneLine ? Math.max(edge, lines.left) : edge;
+  // A centred or right-aligned line begins further in without being indented.
+  const indent = align === "ctr" || align === "r" ? 0 : Math.max(0, line.left - left);
+  const room = onStage(roomAround(element, letters.getBoundingClientRect()));
+  const width = wraps
+    ? right - left
+    : widthToGrow({ ...lines, left: Math.min(lines.left, line.left - indent) }, room, align);
+  const shrink = shrinkToFit(runs, {
+    width: width * K,
+    indent: indent * K,
+    lines: wraps ? Math.max(Math.round((lines.bottom - top) / lh), Math.floor((room.bottom - top) / lh)) : 1,
+  });
   return {
     x: left * K,
     y: top * K,
     w: (right - left) * K,
     h: (Math.max(lh, content.bottom - top) + SLACK.height) * K,
-    // A centred or right-aligned line begins further in without being indented.
-    indent: align === "ctr" || align === "r" ? 0 : Math.max(0, line.left - left) * K,
+    indent: indent * K,
     lh: lh * K,
     align,
     nowrap: !wraps,
@@ -270,7 +301,7 @@ export async function takeTextBoxes(section: HTMLElement | undefined, scale: num
     bottom: (bottom - y) / scale,
   });
   const boxes = new Map<Element, SlideTextBox>();
-  for (const element of all(section, "[data-lx-t]")) {
+  for (const element of all(section, "[data-lx-t]").flatMap(partsOf)) {
     const box = textBox(element, onStage);
     if (box) boxes.set(element, box);
   }
