@@ -3,7 +3,7 @@
  * A text that would then run into its neighbours is set smaller.
  */
 import type { SlideTextBox } from "../../../host/slide-text-box.ts";
-import { OVERLAYS } from "./page.ts";
+import { quotedFamily } from "./measure.ts";
 
 type Runs = SlideTextBox["runs"];
 export type Edges = Record<"left" | "top" | "right" | "bottom", number>;
@@ -14,8 +14,6 @@ const STAND_INS = '"DejaVu Sans", Arial, sans-serif';
 const SHRINKS = Array.from({ length: 21 }, (_, step) => 1 - step / 50);
 /** Of raised and lowered letters. */
 const SHIFTED_SIZE = 2 / 3;
-
-const pen = new OffscreenCanvas(1, 1).getContext("2d")!;
 
 /** It has a ground or a border, which stays in the picture where it is. */
 export function isPainted(element: Element) {
@@ -36,7 +34,7 @@ export function roomAround(element: Element, lines: Edges): Edges {
     if (isSlide || isPainted(around)) limit(around.getBoundingClientRect());
     if (isSlide) return room;
     for (const other of around.parentElement!.children) {
-      if (other === around || other.matches(OVERLAYS) || !other.checkVisibility()) continue;
+      if (other === around || other.matches(".lx-wm") || !other.checkVisibility()) continue;
       const { left, top, right, bottom } = other.getBoundingClientRect();
       const isBeside = top < lines.bottom && bottom > lines.top;
       if (isBeside && left >= lines.right - 1) limit({ right: left });
@@ -46,13 +44,20 @@ export function roomAround(element: Element, lines: Edges): Edges {
   }
 }
 
+/** A font that the page does not bring along, such as a template's, may well be on the machine. */
+function familiesFor(font: string) {
+  const isOurs = [...document.fonts].some(({ family }) => family.replaceAll('"', "") === font);
+  return isOurs ? STAND_INS : `${quotedFamily(font)}, ${STAND_INS}`;
+}
+
 /** Of each paragraph, the widths of its words in the font that stands in, and of the blanks after them. */
 function measureWords(runs: Runs) {
+  const pen = new OffscreenCanvas(1, 1).getContext("2d")!;
   const paragraphs = [[{ word: 0, blank: 0 }]];
-  for (const { br, t, b, px, shift } of runs) {
+  for (const { br, t, b, px, shift, font } of runs) {
     if (br) paragraphs.push([{ word: 0, blank: 0 }]);
     const words = paragraphs.at(-1)!;
-    pen.font = `${b ? "bold" : ""} ${shift ? px * SHIFTED_SIZE : px}px ${STAND_INS}`;
+    pen.font = `${b ? "bold" : ""} ${shift ? px * SHIFTED_SIZE : px}px ${familiesFor(font)}`;
     for (const [piece, blanks] of t.matchAll(/( +)|[^ ]+/g)) {
       if (!blanks && words.at(-1)!.blank > 0) words.push({ word: 0, blank: 0 });
       words.at(-1)![blanks ? "blank" : "word"] += pen.measureText(piece).width;
