@@ -5,6 +5,8 @@ import sharp from "sharp";
 import { expect, test } from "vitest";
 import type { Session } from "#core/app/session.ts";
 import { testFolder } from "#data/testing/store.ts";
+import { AppPaths } from "#main/host/app-paths.ts";
+import { writeSignOutMarker } from "#main/host/wipe.ts";
 import { openApp } from "./app.ts";
 import { command } from "./exam.ts";
 
@@ -54,16 +56,29 @@ function filesHolding(folder: string, word: string) {
   return readdirSync(folder, { recursive: true, encoding: "utf8" }).filter((name) => holds(join(folder, name)));
 }
 
-test("After a sign-out no word of hers is left on the computer, and the next teacher is welcomed as new", async () => {
+const word = "Qwzxkv";
+
+async function folderWithTypedWord() {
   const userData = testFolder();
-  const word = "Qwzxkv";
   const earlier = await openApp({ userData });
   await command(earlier.page, "saveOnboarding", { profiles: ["course"] });
   await earlier.page.locator(".lx-as-box textarea").fill(word);
   await earlier.page.evaluate((word) => localStorage.setItem("lessora.unsaved.plan", word), word);
   await earlier.close();
   expect(filesHolding(userData, word)).not.toEqual([]);
+  return userData;
+}
 
+test("A sign-out that was killed at its first step leaves no word of hers after the next start", async () => {
+  const userData = await folderWithTypedWord();
+  writeSignOutMarker(AppPaths(userData));
+  const app = await openApp({ userData, welcome: true });
+  await app.close();
+  expect(filesHolding(userData, word)).toEqual([]);
+});
+
+test("After a sign-out no word of hers is left on the computer, and the next teacher is welcomed as new", async () => {
+  const userData = await folderWithTypedWord();
   const app = await openApp({ userData });
   try {
     await app.page.locator("button[aria-label='Cài đặt']").click();

@@ -2,7 +2,7 @@
  * The program's first file. It opens the browser as soon as it knows that the application does not run yet, and loads
  * everything else while the browser starts: hence the imports where they are used.
  */
-import { mkdirSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { enableCompileCache } from "node:module";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -68,19 +68,24 @@ export async function start({ userData, headless, backend }: StartOptions) {
   try {
     const { BrowserChoice } = await import("#desktop/browser-choice.ts");
     const { startBrowser } = await import("#desktop/browser.ts");
-    const profile = join(userData, "browser");
+    const { discardProfile, emptyDiscardedProfile } = await import("#desktop/discarded-profile.ts");
+    const [profile, hiddenProfile] = [join(userData, "browser"), join(userData, "hidden-browser")];
+    const discardWindowData = () => [profile, hiddenProfile].forEach(discardProfile);
+    // A sign-out that was cut off is finished by this start, and may not have come as far as the browsers.
+    if (existsSync(AppPaths(userData).signOutMarker)) discardWindowData();
     const choice = BrowserChoice(profile, process.env.LESSORA_BROWSER);
     const program = () => ({ executable: choice.executable(), language: "vi" });
     const app = "data:text/html,<title>Lessora</title>";
     const startVisible = async () => (browser = await startBrowser({ ...program(), profile, headless, app }));
     let visible = await startVisible();
+    // The hidden browser may never be needed, and so never come to that by itself.
+    emptyDiscardedProfile(hiddenProfile);
 
     const { startApp } = await import("./start-app.ts");
     const { builtPage } = await import("./host/built-pages.ts");
     const { interfacePolicy } = await import("./windows/main-window.ts");
     const { bridge } = await import("#bridge/bridge.ts");
     const { openLastingWindow } = await import("#desktop/lasting-window.ts");
-    const { discardProfile, emptyDiscardedProfile } = await import("#desktop/discarded-profile.ts");
     const { serveFolder } = await import("#desktop/files.ts");
     const { HiddenWindows } = await import("#desktop/hidden-windows.ts");
     const { copyText } = await import("#desktop/os/clipboard.ts");
@@ -90,7 +95,6 @@ export async function start({ userData, headless, backend }: StartOptions) {
     const { showInFolder } = await import("#desktop/os/show-in-folder.ts");
     const { killGroupAfterUs } = await import("#desktop/watchdog.ts");
 
-    const hiddenProfile = join(userData, "hidden-browser");
     let window: LastingWindow;
     async function openInAnyBrowser(options: WindowOptions) {
       try {
@@ -116,7 +120,7 @@ export async function start({ userData, headless, backend }: StartOptions) {
           hidden ??= HiddenWindows({ ...program(), profile: hiddenProfile });
           return hidden.open(size);
         },
-        discardWindowData: () => [profile, hiddenProfile].forEach(discardProfile),
+        discardWindowData,
         async renewWindows() {
           await hidden?.close();
           emptyDiscardedProfile(hiddenProfile);

@@ -16,6 +16,8 @@ export const AppPaths = (userData: string) => ({
   machineSettingsFile: join(userData, "machine-settings.json"),
   /** The window's placement and what was last known of the backend service. */
   appStateFile: join(userData, "app-state.json"),
+  /** There while a sign-out has begun to wipe and is not done. */
+  signOutMarker: join(userData, "signout.marker"),
   diagnosticsFile: join(userData, "logs", "diagnostics.log"),
 });
 export type AppPaths = ReturnType<typeof AppPaths>;

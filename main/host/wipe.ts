@@ -26,10 +26,9 @@ export const FILE_OPS: SignOutFileOps = {
   removeMarker: (path) => rmSync(path, { force: true }),
 };
 
-const markerOf = ({ userData }: AppPaths) => join(userData, "signout.marker");
 const movedAside = (storeDir: string) => `${basename(storeDir)}.signout-`;
 
-export const writeSignOutMarker = (paths: AppPaths, ops = FILE_OPS) => ops.writeMarker(markerOf(paths));
+export const writeSignOutMarker = (paths: AppPaths, ops = FILE_OPS) => ops.writeMarker(paths.signOutMarker);
 
 /** Stores that a sign-out moved aside and could not remove. */
 function signOutLeftovers(storeDir: string) {
@@ -72,13 +71,13 @@ export function wipeLocalData(paths: AppPaths, secrets: SecretsStore, ops = FILE
   }
   const logs = dirname(diagnosticsFile);
   if (resolve(logs) !== resolve(userData)) succeeds(() => ops.removeTree(logs));
-  const ok = steps.every(Boolean) && succeeds(() => ops.removeMarker(markerOf(paths)));
+  const ok = steps.every(Boolean) && succeeds(() => ops.removeMarker(paths.signOutMarker));
   return { ok, storeGone };
 }
 
 /** Before the store is opened: ends a wipe that was interrupted, or clears away what a finished one left. */
 export function finishPendingSignOut(paths: AppPaths, secrets: SecretsStore, ops = FILE_OPS) {
-  if (existsSync(markerOf(paths))) {
+  if (existsSync(paths.signOutMarker)) {
     if (!wipeLocalData(paths, secrets, ops).ok) throw new CodedError("SIGN_OUT_INCOMPLETE");
     return;
   }
