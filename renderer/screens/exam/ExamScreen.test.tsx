@@ -127,17 +127,21 @@ test("a question under the teacher's hands survives a reload; another topic clea
   expect(bridge.inputsOf("saveQuestion")[0]!.question).toMatchObject({ deBai: "Đề mới", row: "f2", yccdMa: null });
 });
 
-test("what the teacher has not changed in an open question keeps the verifier's correction", async () => {
+test.each([
+  ["rewords", { phuongAn: ["A", "B", "c", "d"], dapAn: 2 }, "1", { phuongAn: ["của cô", "B", "c", "d"], dapAn: 2 }],
+  ["moves", { phuongAn: ["c", "B", "d", "a"], dapAn: 4 }, "3", { phuongAn: ["c", "B", "d", "của cô"], dapAn: 1 }],
+])("her changes to an open question join the verifier's, which %s options", async (_, corrected, key, saved) => {
   const asked = (change: object) =>
     fakeExam({ questions: [{ ...choice("q1"), phuongAn: ["a", "b", "c", "d"], dapAn: 1, ...change }] });
   const bridge = open(asked({}));
   await userEvent.click(await button("Sửa Câu 1"));
   fireEvent.change(await field("Phương án A"), { target: { value: "của cô" } });
-  bridge.handlers.getExam = () => asked({ phuongAn: ["A", "B", "c", "d"], dapAn: 2 });
+  fireEvent.change(screen.getByLabelText("Đáp án đúng"), { target: { value: key } });
+  bridge.handlers.getExam = () => asked(corrected);
   act(() => bridge.emit("exams"));
   await screen.findByText("B", { selector: "textarea" });
   await userEvent.click(await button("Lưu"));
-  expect(bridge.inputsOf("saveQuestion")[0]!.question).toMatchObject({ phuongAn: ["của cô", "B", "c", "d"], dapAn: 2 });
+  expect(bridge.inputsOf("saveQuestion")[0]!.question).toMatchObject(saved);
 });
 
 test("a number of codes is saved only when valid, at the latest when the dialog closes; a refusal takes it back", async () => {

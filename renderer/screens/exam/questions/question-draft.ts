@@ -1,7 +1,7 @@
 /** A question while it is edited. What the teacher has not touched follows the store, where a check may correct it. */
 import { useEffect, useState } from "react";
 import { sameData } from "#core/artifact/fingerprint.ts";
-import type { ExamQuestion } from "#core/exam/questions.ts";
+import type { ChoiceQuestion, ExamQuestion, OptionNumber } from "#core/exam/questions.ts";
 import type { ExamView } from "#core/exam/view.ts";
 import { UnsavedCopy } from "../../../shell/unsaved-work.ts";
 
@@ -21,11 +21,26 @@ export function unsavedQuestion(exam: ExamView) {
 function rebase({ origin, edited }: QuestionDraft, stored: ExamQuestion): QuestionDraft {
   const changes = Object.entries(edited).filter(([key, value]) => !sameData(value, origin[key as keyof ExamQuestion]));
   const merged: ExamQuestion = { ...stored, ...Object.fromEntries(changes) };
-  if (origin.loai === "tn" && stored.loai === "tn" && merged.loai === "tn") {
-    const options = merged.phuongAn.map((text, at) => (text === origin.phuongAn[at] ? stored.phuongAn[at] : text));
-    merged.phuongAn = options as typeof merged.phuongAn;
+  if (origin.loai === "tn" && edited.loai === "tn" && stored.loai === "tn" && merged.loai === "tn") {
+    const sources = optionSources(origin.phuongAn, stored.phuongAn);
+    merged.phuongAn = sources.map((from, at) =>
+      edited.phuongAn[from] === origin.phuongAn[from] ? stored.phuongAn[at] : edited.phuongAn[from],
+    ) as ChoiceQuestion["phuongAn"];
+    if (edited.dapAn && edited.dapAn !== origin.dapAn)
+      merged.dapAn = (sources.indexOf(edited.dapAn - 1) + 1) as OptionNumber;
   }
   return { origin: stored, edited: merged };
+}
+
+/** For each option, the place that it had before: a check may move options, and reword those that are then left over. */
+function optionSources(before: string[], after: string[]) {
+  const left = new Set(before.keys());
+  const take = (place: number | undefined) => (place !== undefined && left.delete(place) ? place : undefined);
+  return after
+    .map((text, at) => take(text === before[at] ? at : undefined))
+    .map((from, at) => from ?? take([...left].find((place) => before[place] === after[at])))
+    .map((from, at) => from ?? take(at))
+    .map((from) => from ?? take([...left][0])!);
 }
 
 export function useQuestionDraft(exam: ExamView, stored: ExamQuestion) {
