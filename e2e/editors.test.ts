@@ -46,6 +46,12 @@ test("a plan is saved whole or not at all, whatever was pasted into it", async (
   await replaceText("Năng lực số", "a\vb\x01c\nd\ne\nf");
   await replaceText("a) Mục tiêu", "x".repeat(2001));
   await says("Ô này chứa tối đa 2.000 ký tự");
+  await replaceText("a) Mục tiêu", "x".repeat(1998));
+  await app.page.waitForSelector("::-p-text(Ô này chứa tối đa)", { hidden: true });
+  const inputMethod = await app.page.createCDPSession();
+  await inputMethod.send("Input.imeSetComposition", { text: "trường", selectionStart: 6, selectionEnd: 6 });
+  await app.page.keyboard.sendCharacter("trường");
+  await says("Ô này chứa tối đa 2.000 ký tự");
   await named("button", "Lưu").click();
   await says('Chưa lưu được mục "Năng lực số". Tối đa 4 dòng, hiện có 5 dòng.');
   expect([await focusedText(), await isInSight(":focus")]).toEqual(["a\nb c\nd\ne\nf", true]);

@@ -4,15 +4,15 @@
  */
 import { foldAccents, isBlank, truncateText, withoutControlChars } from "../base/plain-text.ts";
 import { type Matrix, newRowKey } from "./matrix.ts";
-import { type CellCounts, MAX_CELL_COUNT, MAX_MATRIX_ROWS, type MatrixRow } from "./setup.ts";
+import { type CellCounts, MAX_CELL_COUNT, MAX_MATRIX_ROWS, MAX_TOPIC_LENGTH, type MatrixRow } from "./setup.ts";
 
-export type MatrixCsvRow = Pick<MatrixRow, "chuDe" | "cau">;
+/** `isCut`: the file's name for the topic is longer than a matrix holds. */
+export type MatrixCsvRow = Pick<MatrixRow, "chuDe" | "cau"> & { isCut?: true };
 
 /** Without it, spreadsheets take the file for one in the machine's code page. */
 const BYTE_ORDER_MARK = "\ufeff";
 const HEADER = ["Chủ đề", "Nhận biết", "Thông hiểu", "Vận dụng", "VD cao"];
 const COUNT_FIELDS = 4;
-const MAX_TOPIC_LENGTH = 200;
 
 export function matrixCsvText(matrix: Matrix) {
   const lines = [HEADER, ...matrix.map(({ chuDe, cau }) => [chuDe.replace(/\r\n|\r|\n/g, " "), ...cau])];
@@ -38,8 +38,10 @@ export function parseMatrixCsv(text: string): MatrixCsvRow[] {
   return lines.flatMap((line) => {
     const fields = line.split(separator);
     if (fields[0]!.trim().normalize("NFC") === HEADER[0]) return [];
-    const chuDe = truncateText(fields.slice(0, -COUNT_FIELDS).join(separator).trim(), MAX_TOPIC_LENGTH);
-    return chuDe ? [{ chuDe, cau: fields.slice(-COUNT_FIELDS).map(readCount) as CellCounts }] : [];
+    const name = fields.slice(0, -COUNT_FIELDS).join(separator).trim();
+    const chuDe = truncateText(name, MAX_TOPIC_LENGTH);
+    const cau = fields.slice(-COUNT_FIELDS).map(readCount) as CellCounts;
+    return chuDe ? [{ chuDe, cau, ...(chuDe !== name && { isCut: true }) }] : [];
   });
 }
 

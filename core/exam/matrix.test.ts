@@ -49,6 +49,14 @@ test("a spreadsheet's file in the Vietnamese code page is read as far as it can 
   expect(parseMatrixCsv(decodeMatrixCsv(bytes))).toEqual([{ chuDe: "Hàm số", cau: [60, 0, 0, 0] }]);
 });
 
+test("a topic's name that is too long is cut, and known to be", () => {
+  const rows = parseMatrixCsv(`${"a".repeat(200)};1;0;0;0\n${"b".repeat(201)};1;0;0;0`);
+  expect(rows.map(({ chuDe, isCut }) => [chuDe.length, isCut])).toEqual([
+    [200, undefined],
+    [200, true],
+  ]);
+});
+
 test("an import updates known topics, and adds others while there is room", () => {
   const cau: CellCounts = [1, 2, 3, 4];
   const matrix = matrixOf(...Array<CellCounts>(40).fill([0, 0, 0, 0])).filter(({ key }) => key !== "f2");

@@ -212,6 +212,15 @@ test("questions asked back are answered in any order, and become one message", a
   expect(sentTexts()).toEqual(["Môn?: Sinh học\nLớp?: B\nMấy tiết?: bỏ qua, chọn phương án hợp lý nhất"]);
 });
 
+test("own words that are too long for a question card are not cut in silence", async () => {
+  const { user } = await openPanel({ blocks: [{ kind: "hoi", cau: "Môn?", chon: ["A", "B"] }] });
+  const own = screen.getByRole("textbox", { name: "Ý khác" });
+  await user.click(own);
+  await user.paste("a".repeat(300));
+  fireEvent(own, new InputEvent("beforeinput", { data: "b" }));
+  expect(screen.getByRole("alert").textContent).toContain("tối đa 300 ký tự");
+});
+
 test("a double click answers one question", async () => {
   const blocks = ["Môn?", "Lớp?"].map((cau): MessageBlock => ({ kind: "hoi", cau, chon: ["A", "B"] }));
   const { sentTexts } = await openPanel({ blocks });

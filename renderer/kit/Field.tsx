@@ -27,11 +27,7 @@ export const Field = ({
       {required && <span aria-hidden="true"> *</span>}
     </label>
     {children}
-    {notice && (
-      <div ref={reveal} id={noticeId(controlId)} role="alert" className="ui-field__notice">
-        {notice}
-      </div>
-    )}
+    <FieldNotice controlId={controlId} notice={notice} />
     {hint && (
       <div id={hintId(controlId)} className={classes("ui-field__hint", error && "ui-field__hint--error")}>
         {hint}
@@ -39,6 +35,13 @@ export const Field = ({
     )}
   </div>
 );
+
+export const FieldNotice = ({ controlId, notice }: Pick<FieldProps, "notice"> & { controlId: string }) =>
+  notice && (
+    <div ref={reveal} id={noticeId(controlId)} role="alert" className="ui-field__notice">
+      {notice}
+    </div>
+  );
 
 const reveal = (notice: HTMLElement | null) => void notice?.scrollIntoView?.({ block: "nearest" });
 

@@ -37,6 +37,8 @@ export const examScreenTexts = {
     dropped > 0
       ? `Đã nhập ${count} dòng từ tệp CSV, bỏ ${dropped} dòng vì ma trận đã đủ dòng.`
       : `Đã nhập ${count} dòng từ tệp CSV.`,
+  csvTopicsCut: (count: number, max: number) =>
+    `Có ${count} tên chủ đề dài hơn ${max} ký tự nên đã bị cắt bớt, thầy cô xem lại.`,
   reviewStart: "Kiểm từng câu",
   reviewKeys: "Enter xác nhận câu đang chọn, mũi tên lên, xuống để chuyển câu, E để sửa, Esc để thoát.",
   confirmAnswer: (label: string) => `Xác nhận đáp án ${label}`,

@@ -1,9 +1,11 @@
 import "./AskCard.css";
-import { type KeyboardEvent, type MouseEvent, useId } from "react";
+import { type KeyboardEvent, type MouseEvent, useId, useState } from "react";
 import { Button } from "../../kit/Button.tsx";
+import { FieldNotice } from "../../kit/Field.tsx";
 import { IconButton } from "../../kit/IconButton.tsx";
 import { Icon } from "../../kit/icons.tsx";
 import { inPlace } from "../../kit/in-place.tsx";
+import { useCutNotice } from "../../kit/use-cut-notice.ts";
 import { isComposingKey, repeatGuard } from "../../shell/key-guards.ts";
 import { OfferText } from "./OfferText.tsx";
 import type { AskAnswer, AskQuestion } from "./use-ask-card.ts";
@@ -25,6 +27,9 @@ export function AskCard({
   onClose: () => void;
 }) {
   const titleId = useId();
+  const fieldId = useId();
+  const [ownWords, setOwnWords] = useState("");
+  const cut = useCutNotice(fieldId, ownWords, FREE_ANSWER_MAX);
   const { cau, chon } = questions[index]!;
 
   function closeOnEscape(event: KeyboardEvent) {
@@ -36,11 +41,11 @@ export function AskCard({
   /** The second half of a double click would land on the next question. */
   const answerOnClick = (answer: AskAnswer) => (event: MouseEvent) => event.detail < 2 && onAnswer(answer);
 
-  function answerOnEnter(event: KeyboardEvent<HTMLInputElement>) {
+  function answerOnEnter(event: KeyboardEvent) {
     if (event.key !== "Enter" || isComposingKey(event.nativeEvent)) return;
     // The focus moves on to the composer, which is not to get this key.
     event.preventDefault();
-    const text = event.currentTarget.value.trim();
+    const text = ownWords.trim();
     if (text) onAnswer(text);
   }
 
@@ -87,11 +92,20 @@ export function AskCard({
         <span className="lx-as-ask__key">
           <Icon name="edit" size={12} />
         </span>
-        <input aria-label="Ý khác" placeholder="Ý khác…" maxLength={FREE_ANSWER_MAX} onKeyDown={answerOnEnter} />
+        <input
+          id={fieldId}
+          aria-label="Ý khác"
+          placeholder="Ý khác…"
+          maxLength={FREE_ANSWER_MAX}
+          value={ownWords}
+          onChange={({ target }) => setOwnWords(target.value)}
+          onKeyDown={answerOnEnter}
+        />
         <Button variant="ghost" size="sm" onKeyDown={repeatGuard} onClick={answerOnClick(null)}>
           Bỏ qua
         </Button>
       </div>
+      <FieldNotice controlId={fieldId} notice={cut} />
     </fieldset>
   );
 }

@@ -281,9 +281,11 @@ function MatrixTools({ rows, disabled, onChange, children }: Rows & { children: 
     if (parsed.length === 0) return setNotice({ tone: "warning", text: examMessages.csvEmpty });
     const { rows: merged, dropped } = mergeMatrixCsv(rows, parsed);
     onChange(merged);
+    const imported = examScreenTexts.csvImported(parsed.length - dropped, dropped);
+    const cut = parsed.filter(({ isCut }) => isCut).length;
     setNotice({
-      tone: dropped > 0 ? "warning" : "success",
-      text: examScreenTexts.csvImported(parsed.length - dropped, dropped),
+      tone: dropped + cut > 0 ? "warning" : "success",
+      text: cut > 0 ? `${imported} ${examScreenTexts.csvTopicsCut(cut, MAX_TOPIC_LENGTH)}` : imported,
     });
   }
 
