@@ -45,6 +45,13 @@ test.each<[string, Partial<ReadPage>, string[], string, string[]]>([
     [`pdf_text: ${FULL_PAGE.join(" ")}`],
   ],
   [
+    "a question beside a large figure",
+    { ...titled(0.62), runs: lines(ODD, 50, 600) },
+    ["Chương trình chính", "Bộ xử lý ngắt"],
+    "mixed ok_flagged",
+    [`pdf_text: ${odd}`],
+  ],
+  [
     "a photograph under a watermark in every line",
     { ...titled(0.62), runs: lines(WATERMARK, 50, 400) },
     EXAM,

@@ -47,7 +47,9 @@ function besideExactText(own: RoutedPage, lines: OcrPageLines["lines"]): RoutedP
   const isText =
     recognised.chars >= readingThresholds.minCharsSlide ||
     validSyllableShare(recognised.texts.join(" ")) >= readingThresholds.minUsableSyllableRatio;
-  if (recognised.usable && isText) return withText(own, recognised);
+  // Beside a page's worth of exact text, less than that is the lettering of a figure.
+  const isLettering = own.chars >= readingThresholds.minCharsPage && recognised.chars < readingThresholds.minCharsPage;
+  if (recognised.usable && isText && !isLettering) return withText(own, recognised);
   const isWhole =
     lines.length > 0 && pictured.length === 0 && (own.page.imageRatio ?? 0) < readingThresholds.maxImageRatio;
   return isWhole
