@@ -46,6 +46,9 @@ async function typeViet() {
   await keyboard.type("t");
 }
 
+/** Not waited for: the key ends the frame that gets it, which may then never confirm it. */
+const leaveShow = () => void app.page.keyboard.press("Escape").catch(() => {});
+
 test("from a topic to an approved lesson plan and its PDF", { timeout: 180_000 }, async () => {
   const { page } = app;
   const { id } = await command(page, "createProject", { level: "k12", name: "Toán 10A1" });
@@ -190,7 +193,7 @@ test("a slide that runs away is ended, and the show goes on without its script",
   await page.waitForSelector(".lx-presenter iframe:focus, .lx-presenter:not(:focus)");
   await page.keyboard.press("Home");
   await expect.poll(() => shownSlide(".lx-presenter"), PATIENCE).toBe(1);
-  await page.keyboard.press("Escape");
+  leaveShow();
   await page.waitForSelector(".lx-presenter", { hidden: true });
 
   // The editor's frame dies at once, as when the system takes its memory back.
@@ -239,7 +242,7 @@ test("a deck is edited in place, presented, and saved as PowerPoint", { timeout:
   await lost.evaluate(() => location.assign("https://example.invalid/"));
   await expect.poll(() => lost.detached, PATIENCE).toBe(true);
   await expect.poll(() => shownSlide(".lx-presenter"), PATIENCE).toBe(last);
-  await page.keyboard.press("Escape");
+  leaveShow();
   await page.waitForSelector(".lx-presenter", { hidden: true });
   await says(`${last} / ${last}`);
   await expect.poll(() => shownSlide(".lx-slides"), PATIENCE).toBe(last);
