@@ -22,7 +22,7 @@ import { testFolder } from "#data/testing/store.ts";
 import { publicKeyOf, writeRelease } from "#dev/package/release.ts";
 import { filesIn } from "#dev/package/tools.ts";
 import { packageParts } from "#main/testing/office-package.ts";
-import { Installation } from "#main/updates/installation.ts";
+import { Installation, storeCopyFile } from "#main/updates/installation.ts";
 import { printedPage } from "#worker/testing/printed-page.ts";
 import { command } from "./exam.ts";
 import { PATIENTLY, TestDesktop } from "./installed.ts";
@@ -117,6 +117,13 @@ describe.runIf(process.platform === "linux" && process.arch === "x64")(
       return run;
     }
 
+    /** It migrates the store, and then fails. */
+    function breakRelease() {
+      const { folder: release } = installation.version("1.1.0");
+      writeFileSync(join(release, "resources/migrations/999_later.sql"), "CREATE TABLE later (id INTEGER);");
+      writeFileSync(join(release, "resources/migrations/1000_broken.sql"), "CREATE NOTHING;");
+    }
+
     test("holds the licences of what it ships, and nothing that only developers need", async () => {
       const files = await filesIn(installation.version("1.0.0").folder);
       expect(files.filter((file) => /\.([cm]?ts|tsx|map|woff)$|\.test\./.test(file))).toEqual([]);
@@ -197,13 +204,23 @@ describe.runIf(process.platform === "linux" && process.arch === "x64")(
       expect(readFileSync(installation.nextFile, "utf8")).toBe("1.1.0");
     });
 
+    test("outlives a release that makes the store itself and cannot start", async () => {
+      await quit(await startAndDownload());
+      rmSync(join(desktop.userData, "store"), { recursive: true });
+      breakRelease();
+
+      desktop.launch(installation.launcher);
+      await expect.poll(() => existsSync(installation.refusedFile), PATIENTLY).toBe(true);
+      const old = await desktop.window();
+      expect(await stateOf(old)).toMatchObject({ appVersion: "1.0.0", failure: "start" });
+      await quit(old);
+    });
+
     test("outlives a release that migrates the store and cannot start, says so, and takes an update again", async () => {
       const first = await startAndDownload();
       await command(first.page, "createProject", { level: "k12", name: "Toán 10A1" });
       await quit(first);
-      const { folder: release } = installation.version("1.1.0");
-      writeFileSync(join(release, "resources/migrations/999_later.sql"), "CREATE TABLE later (id INTEGER);");
-      writeFileSync(join(release, "resources/migrations/1000_broken.sql"), "CREATE NOTHING;");
+      breakRelease();
 
       desktop.launch(installation.launcher);
       await expect.poll(() => existsSync(installation.refusedFile), PATIENTLY).toBe(true);
@@ -222,6 +239,13 @@ describe.runIf(process.platform === "linux" && process.arch === "x64")(
       const updated = await desktop.start(installation.launcher);
       expect(await stateOf(updated)).toMatchObject({ appVersion: "1.1.0" });
       await quit(updated);
+
+      // As a kill at the very end of the trial leaves it.
+      const copy = storeCopyFile(join(desktop.userData, "store"), "1.1.0");
+      writeFileSync(copy, "");
+      const later = await desktop.start(installation.launcher);
+      await expect.poll(() => existsSync(copy), PATIENTLY).toBe(false);
+      await quit(later);
     });
   },
 );

@@ -71,6 +71,7 @@ export function TestDesktop(folder: string) {
   }
 
   return {
+    userData,
     window,
     launch,
     start(launcher: string) {

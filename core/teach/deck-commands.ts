@@ -18,11 +18,11 @@ import { DeckSetup } from "./setup.ts";
 import { Slide } from "./slide.ts";
 import { DeckView } from "./view.ts";
 
-/** An edit of an approved version is stored as a new draft, which the answer then shows. */
 /** The slide, counted from 0, whose script a page leaves out because it ran away; or all of them. */
 const StillSlides = Count.or(z.literal("all"));
 export type StillSlides = z.infer<typeof StillSlides>;
 
+/** An edit of an approved version is stored as a new draft, which the answer then shows. */
 export const DECK_COMMANDS = {
   /** Without `versionId`, the newest version. */
   getDeck: {

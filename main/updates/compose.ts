@@ -1,10 +1,11 @@
 /** How updates join the application. The code that fetches and installs one is loaded when it is first needed. */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { removeTreeQuietly } from "#data/base/disk.ts";
 import { updateFeedUrl } from "../host/addresses.ts";
 import type { AppCore } from "../host/app-core.ts";
 import { updatePublicKey } from "../host/build-settings.ts";
-import { type Installation, installation, versionIn } from "./installation.ts";
+import { type Installation, installation, storeCopyFile, versionIn } from "./installation.ts";
 import type { FeedListener } from "./update-client.ts";
 import { updateCommands } from "./update-commands.ts";
 import { UpdateDriver } from "./update-driver.ts";
@@ -49,11 +50,18 @@ export function composeUpdates({ core }: { core: AppCore }) {
     const { removeUnusedVersions } = await import("./install-release.ts");
     // Only room is lost, and the next start tries again.
     await removeUnusedVersions(installed, appVersion).catch(() => {});
+    // This version's trial is not over yet.
+    if (versionIn(installed.currentFile) !== appVersion) return tidySoon();
+    // Left by a trial that was cut off at its very end. It holds what the teacher has deleted since.
+    removeTreeQuietly(storeCopyFile(core.paths.storeDir, appVersion));
+  }
+  function tidySoon() {
+    if (installation) setTimeout(tidy, TIDY_AFTER_MS, installation).unref();
   }
 
   return {
     commands: [updateCommands({ state, updater })],
-    start: () => installation && setTimeout(tidy, TIDY_AFTER_MS, installation).unref(),
+    start: tidySoon,
     installOnQuit: () => updater?.installOnQuit(),
   };
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readdirSync, readFileSync, statSync, truncateSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, renameSync, statSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { testFolder } from "#data/testing/store.ts";
@@ -42,6 +42,10 @@ describe.skipIf(process.platform === "win32")("version 1.3.0", () => {
     expect(readFileSync(installation.nextFile, "utf8")).toBe("1.4.0");
     expect(readFileSync(installation.version("1.4.0").node, "utf8")).toContain("exit 0");
     expect(readdirSync(home).sort()).toEqual(["current", "next", "versions"]);
+    // It runs, but has not passed its trial.
+    await removeUnusedVersions(installation, "1.4.0");
+    expect(readdirSync(installation.versions)).toContain("1.3.0");
+    renameSync(installation.nextFile, installation.currentFile);
     await removeUnusedVersions(installation, "1.4.0");
     expect(readdirSync(installation.versions).sort()).toEqual(["1.10.0", "1.4.0"]);
   });

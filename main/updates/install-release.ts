@@ -65,7 +65,9 @@ export async function installRelease(installation: Installation, file: string, v
 }
 
 /** Gives back the room of the versions before the one that runs, and of one that could not start. */
-export async function removeUnusedVersions({ versions, refusedFile }: Installation, running: string) {
+export async function removeUnusedVersions({ versions, currentFile, refusedFile }: Installation, running: string) {
+  // A release on trial may yet fail, and the launcher still starts the version before it.
+  if (versionIn(currentFile) !== running) return;
   for (const name of await readdir(versions)) {
     const refused = name === versionIn(refusedFile) && name !== running;
     if (refused || isNewer(running, name)) await remove(join(versions, name));

@@ -10,6 +10,8 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { STORE_DB_FILE } from "#core/base/vocabularies.ts";
 import { removeTreeQuietly, renameWithRetry, tempPathFor } from "#data/base/disk.ts";
 import { appSchemaVersion, readSchemaVersion } from "#data/base/migrations.ts";
+import { openStoreDatabase } from "#data/base/open.ts";
+import { recoverInterruptedRestore } from "#data/base/store-folder.ts";
 import { judgeStoreFolder } from "#data/base/wholeness.ts";
 import { reportOnConsole } from "../host/diagnostics.ts";
 import { type Installation, storeCopyFile, versionIn } from "./installation.ts";
@@ -44,8 +46,11 @@ function StoreCopy({ storeDir, migrationsDir, version }: Trial) {
 
   return {
     async make() {
+      recoverInterruptedRestore(storeDir);
+      // One that the new version made would be too new as well.
+      if (judgeStoreFolder(storeDir) === "new") openStoreDatabase(storeDir, migrationsDir).close();
       // After a trial that a power cut ended, the copy that it made is the one that counts.
-      if (judgeStoreFolder(storeDir) === "new" || isMigrated()) return;
+      if (isMigrated()) return;
       const temporary = tempPathFor(copy);
       try {
         await transfer(file, temporary);
