@@ -5,7 +5,7 @@ import { isBrowserKey } from "./keys.ts";
 import { installMenu, type MenuReport } from "./menu.ts";
 import { pageScript } from "./page-script.ts";
 import type { Session } from "./protocol.ts";
-import { endWhenSilent } from "./watchdog.ts";
+import { endWhenRunaway } from "./watchdog.ts";
 
 /** How often a window that is left alone looks whether it was moved. */
 const BOUNDS_EVERY_MS = 3000;
@@ -62,7 +62,7 @@ export function GuardedFrames(
       });
       options.browser.watchUntil(gone.promise);
       if (targetInfo.type === "iframe") {
-        endWhenSilent(frame, page, Promise.race([gone.promise, options.browser.ended]));
+        endWhenRunaway(frame, page, Promise.race([gone.promise, options.browser.ended]));
         frame.tell("Inspector.enable");
         // A frame that was removed meanwhile has nobody to tell.
         frame.on("Inspector.targetCrashed", () => tellOfEnd(session, targetInfo.targetId).catch(() => {}));

@@ -43,6 +43,27 @@ freezable("a window whose browser stops answering under a frame comes back", asy
   await window.close();
 });
 
+test("a frame that answers but holds too much memory is ended, and its page is told", async () => {
+  const app = blankPage("Test");
+  const start = () => startBrowser({ executable: findBrowser(), profile: newProfile(), headless: true, app });
+  const told = Promise.withResolvers<unknown>();
+  const window = await openLastingWindow(await start(), start, {
+    page: "https://app.test.invalid/",
+    // Bytes that were never written to count, but cost this machine nothing.
+    serve: (url) =>
+      servePage(
+        url.includes("frame")
+          ? `<script>held = Array.from({ length: 12 }, () => new ArrayBuffer(1e8))</script>`
+          : `<iframe src="https://frame.other.invalid/" onerror="shell.ask('ended')"></iframe>`,
+      )(url),
+    allowFrame: () => true,
+    preload: (channel) => Object.assign(globalThis, { shell: channel }),
+    answer: (channel) => told.resolve(channel),
+  });
+  onTestFinished(window.close);
+  expect(await told.promise).toBe("ended");
+});
+
 freezable("hidden calls fail as a hang then, and the next window opens", async () => {
   const profile = newProfile();
   const windows = HiddenWindows({ executable: findBrowser(), profile });

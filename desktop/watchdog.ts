@@ -1,6 +1,6 @@
 /**
  * A page can flood its browser with messages until that answers nobody, notices nothing and grows without bound. These
- * see to it that such a browser ends, while this process lives and when it is gone, and so does a frame that only hangs.
+ * see to it that such a browser ends, while this process lives and when it is gone, and so does a frame that runs away.
  */
 import { spawn } from "node:child_process";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -50,22 +50,36 @@ export function Watchdog(browser: Session, onSilent: () => void) {
 /** A frame that hangs may take a hundred megabytes with every beat. */
 const SILENT_FRAME_BEATS = 8;
 
+/** What the scripts of a frame may hold: a quarter of a school computer's memory, and many times what a sound one needs. */
+const FRAME_BYTES = 2 ** 30;
+
+/** An older browser tells only the first of these. */
+async function heldBytes(frame: Session) {
+  const { usedSize, embedderHeapUsedSize = 0, backingStorageSize = 0 } = await frame.send("Runtime.getHeapUsage");
+  return usedSize + embedderHeapUsedSize + backingStorageSize;
+}
+
 /**
- * Ends the process of a frame that gives no sign of life. A beat counts only once the page around it has answered: where
- * the whole computer is slow or just waking, it is not the frame's fault.
+ * Ends the process of a frame that gives no sign of life, or takes ever more memory. A beat counts only once the page around
+ * it has answered: where the whole computer is slow or just waking, it is not the frame's fault.
  */
-export async function endWhenSilent(frame: Session, page: Session, gone: Promise<unknown>) {
-  const ask = (session: Session) => session.send("Runtime.evaluate", { expression: "0" }).catch(() => {});
+export async function endWhenRunaway(frame: Session, page: Session, gone: Promise<unknown>) {
   let watching = true;
   gone.then(() => (watching = false));
   let waiting: number | undefined;
+  let held = 0;
+  function onAnswer(bytes: number) {
+    waiting = undefined;
+    held = bytes;
+  }
   while (watching) {
+    if (held > FRAME_BYTES) return frame.tell("Page.crash");
     if (waiting === undefined) {
       waiting = 0;
-      ask(frame).then(() => (waiting = undefined));
+      heldBytes(frame).then(onAnswer, () => onAnswer(0));
     } else if (++waiting >= SILENT_FRAME_BEATS) return frame.tell("Page.crash");
     await sleep(BEAT_MS, undefined, { ref: false });
-    await ask(page);
+    await page.send("Runtime.evaluate", { expression: "0" }).catch(() => {});
   }
 }
 
