@@ -95,6 +95,7 @@ test("a column of names that is still to be filled has room for a name", async (
 const TERM = "Bảng điểm môn Toán lớp 10A1 năm học này, học kì";
 test.each([
   [`${TERM} 2`, "Bảng điểm môn Toán lớp 10A1 (2)"],
+  [`${TERM.replace(",", " —")} 2`, "Bảng điểm môn Toán lớp 10A1 (2)"],
   [`${TERM} 1`, "Bảng điểm môn Toán lớp 10A1 năm"],
   ["bảng điểm môn toán lớp 10A1 (2)", "Bảng điểm môn Toán lớp 10A1 (2)"],
   ["Bảng điểm môn Toán lớp 10A1 năm học", "Bảng điểm môn Toán lớp 10A1 năm"],

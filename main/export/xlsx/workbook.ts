@@ -14,16 +14,18 @@ const RELATIONSHIPS = "http://schemas.openxmlformats.org/officeDocument/2006/rel
  * case. The whole heading goes first: "… học kì 1" and "… học kì 2" may be cut to the same name.
  */
 function sheetLookup(tables: SheetTable[], names: string[]): SheetLookup {
-  const keyOf = (text: string) => asSheetName(text.normalize("NFC"), Number.POSITIVE_INFINITY).toLowerCase();
+  const whole = (text: string) => asSheetName(text.normalize("NFC"), Number.POSITIVE_INFINITY).toLowerCase();
+  // A heading's dash has become a comma by now, and a formula may spell it in any of its ways.
+  const keyOf = (text: string) => whole(text.replace(/,\s|—|\s[–-]\s/g, " "));
   const headings = tables.map(({ title }) => keyOf(plainCellText(title ?? "")));
-  const sheets = names.map(keyOf);
+  const sheets = names.map(whole);
   return (written) => {
-    const key = keyOf(written);
+    const [name, key] = [whole(written), keyOf(written)];
     const at = [
       headings.indexOf(key),
-      sheets.indexOf(key),
-      asSheetName(key) === key ? -1 : headings.findIndex((heading) => heading.startsWith(key)),
-      sheets.indexOf(asSheetName(key)),
+      sheets.indexOf(name),
+      asSheetName(name) === name ? -1 : headings.findIndex((heading) => heading.startsWith(key)),
+      sheets.indexOf(asSheetName(name)),
     ].find((found) => found >= 0);
     return at === undefined ? null : { name: names[at]!, shift: tableHeadOffset(tables[at]!) };
   };
