@@ -13,6 +13,9 @@ test.each([
   "_5$_ và _7$_",
   "$5 cái $",
   "$x$2",
+  "=$A1+$B1",
+  "=SUM($A1:$A5)*$C$2",
+  "$tong = $a + $b;",
   "$$  $$",
   "$$a+b",
   "\\(a\n\nb\\)",
@@ -23,6 +26,7 @@ test.each([
 test.each([
   ["Cho $ x^2 $ và \\(y\\).", "Cho ‹x^2› và ‹y›."],
   ["clean$\\underline{\\text{ed}}$, 5 cm$^2$, CO$_2$", "clean‹\\underline{\\text{ed}}›, 5 cm‹^2›, CO‹_2›"],
+  ["$AB = $ 5, $x$cm, $\\angle $ABC", "‹AB =› 5, ‹x›cm, ‹\\angle›ABC"],
   ["$5 cái x^2 $", "‹5 cái x^2›"],
   ["$$a+b$$ \\[a\\\\]b\\]", "«a+b» «a\\\\]b»"],
   ["giá \\$3 và $a\\$b$", "giá $3 và ‹a\\$b›"],

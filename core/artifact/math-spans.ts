@@ -112,7 +112,8 @@ function singleDollarMath(text: string, open: number): MathSpan | null {
   const close = findDollar(text, open + 1);
   if (close < 0 || /\d/.test(text[close + 1] ?? "")) return null;
   const inside = text.slice(open + 1, close);
-  return canBeFormula(inside) && !readsAsPrice(inside) ? { end: close + 1, tex: inside.trim(), display: false } : null;
+  if (!canBeFormula(inside) || readsAsPrice(inside) || readsAsCode(inside, text[close + 1] ?? "")) return null;
+  return { end: close + 1, tex: inside.trim(), display: false };
 }
 
 /** Environments do not nest here: the first closing of the same name ends one. */
@@ -138,6 +139,10 @@ const canBeFormula = (inside: string) => !isBlank(inside) && !hasBlankLine(insid
 /** What stands between the dollars of "$5 một cái, $ 7 hai cái": a number, words, and no sign of TeX. */
 const readsAsPrice = (inside: string) =>
   /\s$/.test(inside) && /^\d[\d.,]*\s+\p{L}{2}/u.test(inside) && !/[\\^_{}=]/.test(inside);
+
+/** In "=$A1+$B1" and "$x = $y" each dollar begins a name: a formula would not break off after an operator or a blank. */
+const readsAsCode = (inside: string, next: string) =>
+  /[A-Za-z]/.test(next) && /^[A-Za-z][^\\^{}]*[\s+*/:;,(&<>=-]$/.test(inside);
 
 const hasBlankLine = (text: string) => text.includes("\n\n");
 
