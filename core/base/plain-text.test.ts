@@ -12,7 +12,16 @@ test.each([
   ["—", "–"],
   ['Bà hỏi: — Ai? "— Cháu" — nó đáp (—)', 'Bà hỏi: – Ai? "– Cháu", nó đáp (–)'],
   ["**— Cháu** — về", "**– Cháu**, về"],
+  ["**Nam:** — Chào", "**Nam:** – Chào"],
+  ["the / — ; a, —", "the / – ; a, –"],
+  ["1930—1945", "1930–1945"],
 ])("the dashes of %j", (text, expected) => expect(dashToComma(text)).toBe(expected));
+
+test.each([
+  ["\n  *\n ***\n", "  *\n ***"],
+  ["\tx = 1\n\n\ty = 2", "    x = 1\n\n\ty = 2"],
+  ["   một dòng\n", "một dòng"],
+])("the first line of %j", (text, expected) => expect(normalizeText(text)).toBe(expected));
 
 test("a cut comes after the cleaning, and never splits a pair", () => {
   expect(normalizeWithin("a—b😀", 5)).toBe("a, b");

@@ -5,23 +5,37 @@ export const isBlank = (text: string) => text.trim() === "";
 /** On one line, with single blanks. U+0085 ends a line too, although the language does not count it as white space. */
 export const collapseSpaces = (text: string) => text.replace(/[\s\u0085]+/g, " ").trim();
 
-/** No comma can stand at the start of a line, of a quotation or of a bracket, nor after the end of a sentence. */
-const OPENING_DASH = /(?=—)(?<=(?:^|[([{“‘«:.!?…]|(?:^|[\s(])["'*_]+)[ \t]*)—+/gm;
+/** No comma can stand at the start of a line, of a quotation or of a bracket, nor after another mark. */
+const OPENING_DASH = /(?=—)(?<=(?:^|[([{“‘«/]|[,;:.!?…][*_]*|(?:^|[\s(])["'*_]+)[ \t]*)—+/gm;
+/** "1930—1945" is a span of years, not two of them. */
+const RANGE_DASH = /(?<=\d)—(?=\d)/g;
 
 /**
  * Vietnamese school texts do not use the em dash, which models are fond of. Between words it becomes a comma; where it
  * opens a speaker's words or stands alone, the shorter dash. Line breaks around it stay.
  */
 export const dashToComma = (text: string) =>
-  text.includes("—") ? text.replace(OPENING_DASH, "–").replace(/[ \t]*—[ \t]*/g, ", ") : text;
+  text.includes("—")
+    ? text
+        .replace(OPENING_DASH, "–")
+        .replace(RANGE_DASH, "–")
+        .replace(/[ \t]*—[ \t]*/g, ", ")
+    : text;
+
+/** One blank before a text is a slip, and so are the blanks before its only line. */
+const FIRST_INDENT = /^\n*([ \t]{2,}|\t)(?=\S.*\n\s*\S)/;
+
+/** Trimmed, but the first line of a program, or of what it prints, keeps its indentation, as blanks. */
+export const trimLines = (text: string) => (FIRST_INDENT.exec(text)?.[1] ?? "").replaceAll("\t", "    ") + text.trim();
 
 /** The form in which a text is stored: LF line ends, no blanks at their ends, at most one empty line in a row. */
 export const normalizeText = (text: string) =>
-  dashToComma(text)
-    .replace(/\r\n?/g, "\n")
-    .replace(/[ \t]+\n/g, "\n")
-    .replace(/\n{3,}/g, "\n\n")
-    .trim();
+  trimLines(
+    dashToComma(text)
+      .replace(/\r\n?/g, "\n")
+      .replace(/[ \t]+\n/g, "\n")
+      .replace(/\n{3,}/g, "\n\n"),
+  );
 
 /** Unicode has no decomposition for the stroke of đ. */
 const withoutMarks = (text: string, marks: RegExp) =>

@@ -3,7 +3,7 @@
  * changes the bank, and which questions the teacher must look at afterwards.
  */
 import { sameData } from "../artifact/fingerprint.ts";
-import { normalizeWithin } from "../base/plain-text.ts";
+import { normalizeWithin, trimLines } from "../base/plain-text.ts";
 import { subjectName } from "../base/subjects.ts";
 import { cleanGuide, cleanOptions, cleanStem } from "./bank.ts";
 import { needsVerification } from "./matrix.ts";
@@ -32,7 +32,7 @@ export function buildVerifyInput({ mon, lop, matrix }: ExamSetup, questions: rea
       if (question.loai === "tl")
         return { ...common, loai: "tl", huongDanCham: question.huongDanCham, diem: question.diem };
       // A stored option may begin with a line break, which a request may not.
-      const phuongAn = question.phuongAn.map((option) => option.trim()) as ChoiceQuestion["phuongAn"];
+      const phuongAn = question.phuongAn.map(trimLines) as ChoiceQuestion["phuongAn"];
       return { ...common, loai: "tn", phuongAn, dapAn: question.dapAn! };
     }),
   };
@@ -100,9 +100,10 @@ const wording = (question: ExamQuestion) => [
  */
 const answerText = (question: ExamQuestion) =>
   question.loai === "tn" && question.dapAn
-    ? question.phuongAn[question.dapAn - 1]!.normalize("NFC")
-        .trim()
-        .replace(/\s+/g, (blanks) => /\n *$/.exec(blanks)?.[0] ?? " ")
+    ? trimLines(question.phuongAn[question.dapAn - 1]!.normalize("NFC")).replace(
+        /(?<=\S)\s+/g,
+        (blanks) => /\n *$/.exec(blanks)?.[0] ?? " ",
+      )
     : "";
 
 export const verifyStateOf = ({ changes, partial, unsettled }: VerifiedBank): VerificationRecord =>
