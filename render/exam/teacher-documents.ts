@@ -17,7 +17,8 @@ import { choiceSection, essaySection, note, partNumerals, pointsNote, section, s
 /** Heads the one column of answers that holds for all codes. */
 export const EVERY_CODE = "Mọi mã đề";
 
-const textCell = (text: string) => cell([text]);
+/** Topics and outcomes may hold formulas. */
+const textCell = (text: string) => cell(textToInlines(text));
 const centredCell = (text: string) => cell([text], ["center"]);
 const headRow = (texts: string[]) => row(texts.map(textCell), ["head"]);
 
@@ -71,8 +72,7 @@ function specificationCells({ setup }: ExamModel, { row: key, mucDo, yccdMa }: E
   const topic = setup.matrix.find((candidate) => candidate.key === key);
   const outcome = topic?.yccd.find(({ ma }) => ma === yccdMa);
   const anchor = yccdMa === null ? "Chưa neo YCCĐ" : (outcome?.text ?? "Mã neo không thuộc chủ đề");
-  // Outcomes of the curriculum hold formulas.
-  return [textCell(MUC_DO_NAMES[mucDo]), textCell(topic?.chuDe ?? key), cell(textToInlines(anchor))];
+  return [textCell(MUC_DO_NAMES[mucDo]), textCell(topic?.chuDe ?? key), textCell(anchor)];
 }
 
 const SPECIFICATION_HEADS = ["Mức độ", "Chủ đề", "Yêu cầu cần đạt"];
@@ -144,7 +144,7 @@ function essaySources({ setup, questions }: ExamModel) {
   const groups = essayGroups(setup.matrix, essayQuestions(questions)).map(
     ({ chuDe, mucDo, count }) => `${chuDe} · ${MUC_DO_NAMES[mucDo]}${count > 1 ? ` (${count} câu)` : ""}`,
   );
-  return note(`Tự luận lấy từ: ${groups.join("; ")}.`);
+  return paragraph(["note"], ...textToInlines(`Tự luận lấy từ: ${groups.join("; ")}.`));
 }
 
 export function examMatrixDocument(model: ExamModel): PrintDocument {
