@@ -133,6 +133,12 @@ test("wherever a line ends, a formula keeps its full stop and a word its underli
   expect(pieces.filter(({ text, left }) => left < 53 && text.startsWith("y"))).not.toEqual([]);
 });
 
+test("wherever a line ends, a number keeps its groups together", async () => {
+  const pieces = await print(range(30).map((n) => text(`${"mm ".repeat(15)}${"i".repeat(n)} 71 500 000 đồng`)));
+  const lineStarts = pieces.filter(({ left }) => left < 53).map(({ text }) => text.slice(0, 2));
+  expect(["71", "50", "00"].map((group) => lineStarts.includes(group))).toEqual([true, false, false]);
+});
+
 test("wherever a page ends, a question stays with its table and its options", async () => {
   const dong = range(4).map(() => ["x", "y"]);
   const question = questionBlocks(
@@ -143,6 +149,13 @@ test("wherever a page ends, a question stays with its table and its options", as
   );
   const stemPages = having(pieces, "Stem").map(({ page }) => page);
   expect(having(pieces, "last").map(({ page }) => page)).toEqual(stemPages.flatMap((page) => Array(4).fill(page)));
+});
+
+test("the stroke of 'is not divisible' crosses its dots, not the number after them", async () => {
+  const pieces = await print([text(tex`$16 \not\vdots 3$`)]);
+  const [dots, stroke, three] = ["⋮", "╱", "3"].map((sign) => having(pieces, sign)[0]!);
+  expect((stroke!.left + stroke!.right) / 2).toBeLessThan(dots!.right);
+  expect(stroke!.right).toBeLessThan(three!.left);
 });
 
 test("in a file the date and the amounts are whole", async () => {

@@ -72,7 +72,8 @@ function breakCost(token: string, previous: string) {
   if (SEPARATOR.test(previous) || RELATION.test(token) || token === "\\not" || /^\\ce\{(?:<=>|<->|->)/.test(token))
     return 0;
   if (SUM.test(token) || (/^\\(?:ce|text)\{/.test(token) && previous.endsWith(" }"))) return 1;
-  return PRODUCT.test(token) ? 2 : null;
+  const isNextFactor = /^(?:\(|\\left\()/.test(token) && previous.endsWith(")");
+  return PRODUCT.test(token) || isNextFactor ? 2 : null;
 }
 
 function termsOf(tex: string) {
@@ -122,6 +123,67 @@ function joinedHead(head: Term[], stretch: Term[], fits: (terms: Term[]) => bool
   return linesOf([first, ...stretch.slice(1)], fits);
 }
 
+/** A formula is rearranged rather than set smaller than this: not every reader of Word files heeds its size. */
+const MILD_SCALE = 0.85;
+/** The share of a line that a name such as "S" may take in front of what must be rearranged. */
+const HEAD_SHARE = 1 / 5;
+
+/** What opens a group, what it holds, and what closes it. */
+const IN_BRACES = /^(\{)(.*)(\})$/s;
+const IN_BRACKETS = /^(\\left\s*(?:\\[A-Za-z]+|\\?.))(.*)(\\right.+)$/s;
+const FOLDS_ITS_ARGUMENTS = /^\\(?:[dt]?frac|sqrt)$/;
+
+/** Before a single bond of a chain, but not in a branch or in the label of an arrow. */
+const BEFORE_BOND = /(?<=[A-Za-z\d)\]])(?=-[A-Z[])(?![^(]*\)|[^[]*\])/;
+
+const stacked = (lines: string[]) =>
+  lines.length > 1 ? `\\begin{gathered}${lines.join(" \\\\ ")}\\end{gathered}` : lines.join("");
+
+/** A numerator, a radicand, a bracket or a molecule that is too wide for `room` is written in several lines, one above the other. */
+function folded(tex: string, room: number, widthOf: (tex: string) => number): string {
+  const excess = widthOf(tex) - room;
+  if (excess <= 0) return tex;
+  let command = "";
+  const fold = (token: string) => {
+    const roomOf = (part: string) => Math.max(widthOf(part) - excess, room / 2);
+    const within = (left: number) => (terms: Term[]) => widthOf(texOf(terms)) <= left;
+    const links = /^\\ce\{([^{}$]*)\}$/.exec(token)?.[1]?.split(BEFORE_BOND);
+    if (links) {
+      const terms = links.map((link) => ({ tex: `\\ce{${link}}`, cost: 0, switches: "" }));
+      return stacked(linesOf(terms, within(roomOf(token))).map(texOf));
+    }
+    const [, open, inside, close] = IN_BRACES.exec(token) ?? IN_BRACKETS.exec(token) ?? [];
+    if (!inside && token.trim()) command = token;
+    if (!inside || (open === "{" && !FOLDS_ITS_ARGUMENTS.test(command))) return token;
+    const left = roomOf(inside);
+    const lines = linesOf(termsOf(inside), within(left)).map((line) => folded(texOf(line), left, widthOf));
+    return `${open} ${stacked(lines)}${close}`;
+  };
+  return topLevel(tex).map(fold).join("");
+}
+
+const ALIGNED = /^\\begin\{(aligned|align\*?|gathered|gather\*?|split)\}((?:(?!\\end\{\1\}).)*)\\end\{\1\}(.*)$/s;
+
+/** The rows of a calculation that is set as one block, without the marks at which they were aligned. */
+function rowsOf(tex: string) {
+  const [, , inside, after] = ALIGNED.exec(tex) ?? [];
+  if (!inside) return [];
+  const rows = [""];
+  for (const token of topLevel(inside.replace(/(?<=\\\\)\[[\d.]+[a-z]{2}\]/g, ""))) {
+    if (token === "\\\\") rows.push("");
+    else rows[rows.length - 1] += token === "&" ? " " : token;
+  }
+  return rows.filter((row) => row.trim()).map((row, at, { length }) => (at < length - 1 ? row : row + after).trim());
+}
+
+/** A reaction is often set upright as a whole; said as a switch, that can break. */
+function ungrouped(tex: string) {
+  const [command, group, ...rest] = topLevel(tex);
+  const isWhole =
+    command === "\\mathrm" && group?.startsWith("{") && rest.every((token) => /^(?:\s|\\text\{)/.test(token));
+  return isWhole ? `\\rm ${group!.slice(1, -1)}${rest.join("")}` : tex;
+}
+
 /** No sign of TeX is printed wider: a formula that is short enough need not be measured. */
 const WIDEST_SIGN = 1.5;
 /** Among words a formula is cut finer than it must be, so that its first piece can fill the line that has begun. */
@@ -138,16 +200,25 @@ export const roomFor = (width: number) => (width + PUNCTUATION_ROOM) / SLACK;
 export function fitFormula(formula: Formula, room: number): Formula[] {
   const { tex, display } = formula;
   if (tex.length * WIDEST_SIGN <= room) return [formula];
-  const widthOf = (piece: string) => formulaWidth(piece, display);
+  const widthOf = (piece: string) => formulaWidth(piece, display) ?? 0;
+  const isReadable = (piece: string) => formulaWidth(piece, display) !== null;
   const usable = usableRoom(room);
-  if ((widthOf(tex) ?? 0) <= usable) return [formula];
+  if (widthOf(tex) <= usable) return [formula];
+
+  const isFarTooWide = (piece: string) => widthOf(piece) * MILD_SCALE > usable;
+  const rows = isFarTooWide(tex) ? rowsOf(tex) : [];
+  if (rows.length > 0 && rows.every(isReadable))
+    return rows.flatMap((row) => fitFormula({ t: "math", tex: row, display: true }, room));
 
   const limit = display ? usable : usable * INLINE_SHARE;
-  const fits = (terms: Term[]) => !terms.slice(0, -1).some(endsLine) && (widthOf(texOf(terms)) ?? 0) <= limit;
-  const lines = UNBREAKABLE.test(tex) ? [tex] : linesOf(termsOf(tex), fits).map(texOf);
-  const pieces = lines.every((line) => widthOf(line) !== null) ? lines : [tex];
-  return pieces.map((piece) => {
-    const scale = Math.floor((100 * usable) / widthOf(piece)!) / 100;
+  const fits = (terms: Term[]) => !terms.slice(0, -1).some(endsLine) && widthOf(texOf(terms)) <= limit;
+  const lines = UNBREAKABLE.test(tex) ? [tex] : linesOf(termsOf(ungrouped(tex)), fits).map(texOf);
+  const [head = "", next = ""] = lines;
+  if (widthOf(head) <= usable * HEAD_SHARE && widthOf(next) > usable && !head.includes("\\\\"))
+    lines.splice(0, 2, head + next);
+  return (lines.every(isReadable) ? lines : [tex]).map((line) => {
+    const piece = [isFarTooWide(line) ? folded(line, usable, widthOf) : line, line].find(isReadable)!;
+    const scale = Math.floor((100 * usable) / widthOf(piece)) / 100;
     return { ...formula, tex: piece, ...(scale < 1 && { scale: Math.max(0.01, scale) }) };
   });
 }

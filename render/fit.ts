@@ -34,11 +34,12 @@ export const optionRoom = (columns: number, { width, size }: PageMeasures) =>
 
 const isDisplayed = (inline: PrintInline | undefined) => inline?.t === "math" && inline.display === true;
 
-/** A displayed formula ends its line: the punctuation after it goes into it, and the blanks are dropped. */
+/** A displayed formula ends its line: the punctuation after it goes into it, and the blanks and a break are dropped. */
 function closedDisplays(content: PrintInline[]) {
   const closed: PrintInline[] = [];
-  for (const inline of content) {
+  for (const [at, inline] of content.entries()) {
     const last = closed.at(-1);
+    if (inline.t === "br" && isDisplayed(last) && content[at - 1]?.t !== "br") continue;
     if (inline.t !== "text" || last?.t !== "math" || !isDisplayed(last)) {
       closed.push(inline);
       continue;
@@ -53,9 +54,19 @@ function closedDisplays(content: PrintInline[]) {
   return closed;
 }
 
+/** As school books write "1 500 000". */
+const GROUPED_NUMBER = /(?<![\d.,]|\d )\d{1,3}(?: \d{3}){1,4}(?! ?\d)/g;
+
+/** A number keeps its groups together. A tab is as wide in every line, whatever the paragraph's own indent. */
+const setText = (text: string) =>
+  text
+    .replace(GROUPED_NUMBER, (number) => number.replaceAll(" ", "\u00a0"))
+    .replace(/^\t+/, (tabs) => "    ".repeat(tabs.length));
+
 const fitContent = (content: PrintInline[], room: number): PrintInline[] =>
   closedDisplays(content).flatMap((inline) => {
     if (inline.t === "strong" || inline.t === "em") return { t: inline.t, c: fitContent(inline.c, room) };
+    if (inline.t === "text") return { t: "text", s: setText(inline.s) };
     if (inline.t !== "math") return inline;
     return fitFormula(inline, room).flatMap((piece, at) => (at > 0 && !inline.display ? [textRun(" "), piece] : piece));
   });
@@ -76,7 +87,12 @@ const longestWord = (content: PrintInline[], face: Face, bold: boolean): number 
     ...content.map((inline) => {
       if (inline.t === "strong" || inline.t === "em") return longestWord(inline.c, face, bold || inline.t === "strong");
       if (inline.t === "math") return roomFor(formulaWidth(inline.tex, inline.display) ?? 0);
-      const words = inline.t === "text" ? inline.s.replace(FILL_IN, " ").split(/[ \t\n]/) : [];
+      const words =
+        inline.t === "text"
+          ? setText(inline.s)
+              .replace(FILL_IN, " ")
+              .split(/[ \t\n]/)
+          : [];
       return Math.max(0, ...words.map((word) => wordRoom(word, face, bold)));
     }),
   );

@@ -31,9 +31,23 @@ const optionsFor = (display: boolean, options: KatexOptions): KatexOptions => ({
   macros: { ...WHOLE_LETTERS, ...options.macros },
 });
 
+/** "Is not divisible by", in the ways that it is written. */
+const STRUCK_DOTS = /\\(?:not|cancel)(?:\s|\\[,;! ])*(?:\\vdots|⋮|\{\s*(?:\\vdots|⋮)\s*\})/g;
+/** The typesetter's stroke is made for a sign as wide as "=": it would miss the dots and strike the number after them. */
+const NOT_DIVISIBLE = String.raw`\html@mathml{\mathrel{\mkern3mu\vdots\mathllap{\diagup\mkern-5.5mu}\mkern3mu}}{\,\not\vdots\,}`;
+
+/** A sign in braces is no relation, and the stroke would stand beside it. */
+const STRUCK_GROUP = /\\not\s*\{\s*(\\[A-Za-z]+|[=<>])\s*\}/g;
+
+const sourceOf = (tex: string) =>
+  tex
+    .normalize()
+    .replace(STRUCK_GROUP, "\\not$1 ")
+    .replace(STRUCK_DOTS, () => NOT_DIVISIBLE);
+
 /** The markup of one formula; throws when it cannot be read. */
 export const typeset = (tex: string, display: boolean, options: KatexOptions = TEX_OPTIONS) =>
-  katex.renderToString(tex.normalize(), optionsFor(display, options));
+  katex.renderToString(sourceOf(tex), optionsFor(display, options));
 
 const BETWEEN_OPERANDS = /(?<=<\/span>)(?=<span class="katex-base">)/g;
 
@@ -61,4 +75,4 @@ const trees = katex as unknown as { __renderToHTMLTree(tex: string, options: Kat
 
 /** What `typeset` writes, before it is written. */
 export const typesetTree = (tex: string, display: boolean) =>
-  trees.__renderToHTMLTree(tex.normalize(), optionsFor(display, TEX_OPTIONS));
+  trees.__renderToHTMLTree(sourceOf(tex), optionsFor(display, TEX_OPTIONS));

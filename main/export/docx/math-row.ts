@@ -201,6 +201,9 @@ function writeRow(row: Atom[]) {
 /** What `\not` puts after a sign. */
 export const STROKE = "\u0338";
 
+/** A run of its own: in one with a number, LibreOffice may draw the stroke through the number. */
+export const struck = (sign: string) => operand(ommlRun(sign, LITERAL));
+
 /** Before a sign that is a group, as that of divisibility is, the stroke stands alone: it belongs on that sign. */
 function strikeThrough(atoms: Atom[]) {
   const row: Atom[] = [];
@@ -209,7 +212,7 @@ function strikeThrough(atoms: Atom[]) {
     if ("text" in atom && atom.text === STROKE) isStruck = true;
     else if (!isStruck || atom.kind === "space") row.push(atom);
     else {
-      row.push(...("text" in atom ? [literal((atom.text + STROKE).normalize())] : [literal(STROKE), atom]));
+      row.push(...("text" in atom ? [struck((atom.text + STROKE).normalize())] : [literal(STROKE), atom]));
       isStruck = false;
     }
   }

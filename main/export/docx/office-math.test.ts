@@ -35,7 +35,7 @@ test.each([
   [tex`\lim_{x\to0}\log_2 x`, "func[fName[limLow[e[lim]lim[x→0]]]e[func[fName[sSub[e[log]sub[2]]]e[x]]]]"],
   [tex`\overrightarrow{AB}\overline{z}`, "acc[\u20d7 e[AB]]acc[\u0305 e[z]]"],
   [tex`f'(x)\quad\text{nếu x < 0}`, "f′d[( ) e[x]]\u2003nếu\u00a0x\u00a0&lt;\u00a00"],
-  [tex`A\not\subset B\not\equiv C\not\vdots 3`, "A\u2284B\u2262C⋮\u03383"],
+  [tex`A\not\subset B\not\equiv C\not\vdots 3`, "A\u2284B\u2262C\u2009⋮\u0338\u20093"],
   [tex`\boxed{x}`, null],
   [tex`\frac{1}{`, null],
   [tex`\href{https://example.com}{x}\includegraphics{a}`, tex`∖href∖includegraphics`],

@@ -18,6 +18,7 @@ import {
   property,
   STROKE,
   slot,
+  struck,
   UPRIGHT,
 } from "./math-row.ts";
 import { elementChildren, elementText, hasElements, type MathElement, MathmlError, mathmlTokenize } from "./mathml.ts";
@@ -88,6 +89,7 @@ function tokenAtoms(token: MathElement): Atom[] {
   if (!text.trim()) return [{ kind: "space", text, style: LITERAL }];
   // A bar is an identifier in |x| and an operator in "a divides b", unless it was given a size.
   if (BARS.includes(text) && (token.name === "mi" || token.attrs.minsize)) return [{ kind: "bracket", text }];
+  if (text !== STROKE && text.includes(STROKE)) return [struck(text)];
   if (token.name === "mo") return [operatorAtom(text)];
   return [
     token.name === "mi"

@@ -124,7 +124,7 @@ test("a formula wider than the page becomes lines or smaller type, and holds its
   const sum = range(30)
     .map((n) => `x_{${n}}`)
     .join(" + ");
-  const blocks = [paragraph([], ...textToInlines(`$$${sum} = 1$$ $$\\sqrt{${sum}}$$ Vậy $x$. Hết`))];
+  const blocks = [paragraph([], ...textToInlines(`$$${sum} = 1$$ $$\\overline{${sum}}$$ Vậy $x$. Hết`))];
   const document: PrintDocument = { kind: "lesson", code: null, footer: "Bài", blocks };
   const parts = await expectSound(await writeLessonDocx({ document, watermark: NO_WATERMARK, title: "Bài" }));
   const paragraphs = elements(parts["word/document.xml"]!, "w:p");
