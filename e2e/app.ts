@@ -27,7 +27,9 @@ async function drive(browser: Browser) {
   };
   const guest = await browser.guest((message) => transport.onmessage?.(message));
   const driver = await puppeteer.connect({ transport, defaultViewport: null });
-  return { browser, driver, page: (await driver.pages())[0]! };
+  // A window whose page is still on its way is not yet among the driver's pages.
+  const target = await driver.waitForTarget((target) => target.type() === "page");
+  return { browser, driver, page: (await target.page())! };
 }
 
 export async function openApp(given: { userData?: string; account?: boolean; welcome?: boolean } = {}) {
