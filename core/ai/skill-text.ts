@@ -1,7 +1,6 @@
 /** The text rule of the records that the desktop exchanges with the AI skills for exams, lessons and decks. */
 import { z } from "zod";
-import { trimLines } from "../base/plain-text.ts";
-import { Utf16Text } from "../base/utf16-text.ts";
+import { TrimmedLines } from "../base/utf16-text.ts";
 
 /**
  * Text of 1 to `max` UTF-16 units after trimming. It may start with blanks, but not with a tab or a line break, which
@@ -11,5 +10,4 @@ export const SkillText = (max: number) =>
   z
     .string()
     .regex(/^(?!\s*[\t\n\v\f\r])/)
-    .overwrite(trimLines)
-    .pipe(Utf16Text(1, max));
+    .pipe(TrimmedLines(max));

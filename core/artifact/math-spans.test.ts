@@ -27,6 +27,7 @@ test.each([
   ["Cho $ x^2 $ và \\(y\\).", "Cho ‹x^2› và ‹y›."],
   ["clean$\\underline{\\text{ed}}$, 5 cm$^2$, CO$_2$", "clean‹\\underline{\\text{ed}}›, 5 cm‹^2›, CO‹_2›"],
   ["$AB = $ 5, $x$cm, $\\angle $ABC", "‹AB =› 5, ‹x›cm, ‹\\angle›ABC"],
+  ["Ô $B1 chứa $\\pi$ và $C1 chứa $x$", "Ô $B1 chứa ‹\\pi› và $C1 chứa ‹x›"],
   ["$5 cái x^2 $", "‹5 cái x^2›"],
   ["$$a+b$$ \\[a\\\\]b\\]", "«a+b» «a\\\\]b»"],
   ["giá \\$3 và $a\\$b$", "giá $3 và ‹a\\$b›"],

@@ -142,7 +142,7 @@ const readsAsPrice = (inside: string) =>
 
 /** In "=$A1+$B1" and "$x = $y" each dollar begins a name: a formula would not break off after an operator or a blank. */
 const readsAsCode = (inside: string, next: string) =>
-  /[A-Za-z]/.test(next) && /^[A-Za-z][^\\^{}]*[\s+*/:;,(&<>=-]$/.test(inside);
+  /[A-Za-z\\]/.test(next) && /^[A-Za-z][^\\^{}]*[\s+*/:;,(&<>=-]$/.test(inside);
 
 const hasBlankLine = (text: string) => text.includes("\n\n");
 

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { Figure } from "../artifact/figure.ts";
 import { isBlank } from "../base/plain-text.ts";
 import { MucDo, QuestionId, RowKey } from "../base/subjects.ts";
-import { TrimmedText, Utf16Text } from "../base/utf16-text.ts";
+import { TrimmedLines, Utf16Text } from "../base/utf16-text.ts";
 import { Points } from "./setup.ts";
 
 export const MAX_STEM_LENGTH = 4000;
@@ -26,7 +26,7 @@ export const ChoiceQuestion = z.strictObject({
   row: RowKey,
   mucDo: MucDo,
   yccdMa: OutcomeCode,
-  deBai: TrimmedText(MAX_STEM_LENGTH),
+  deBai: TrimmedLines(MAX_STEM_LENGTH),
   /** One may be empty after a teacher's edit. */
   phuongAn: z.tuple([Option, Option, Option, Option]),
   /** Null while no option is the right one. */
@@ -41,9 +41,9 @@ export const EssayQuestion = z.strictObject({
   row: RowKey,
   mucDo: MucDo,
   yccdMa: OutcomeCode,
-  deBai: TrimmedText(MAX_STEM_LENGTH),
+  deBai: TrimmedLines(MAX_STEM_LENGTH),
   /** The marking guide. */
-  huongDanCham: TrimmedText(MAX_GUIDE_LENGTH),
+  huongDanCham: TrimmedLines(MAX_GUIDE_LENGTH),
   diem: Points.refine((points) => points > 0, "điểm phải lớn hơn 0"),
   hinh: Figure.nullable(),
 });

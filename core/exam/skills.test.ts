@@ -3,6 +3,7 @@ import { SkillText } from "../ai/skill-text.ts";
 import { ExamItemsInput, ExamItemsOutput, ExamItemsOutputG1, ExamItemsPlan, ExamVerifyOutput } from "./skills.ts";
 
 test.each([
+  ["  *\n ***\n", "  *\n ***"],
   ["  a\n", "a"],
   ["\u00a0\u3000a", "a"],
   ["\na", undefined],
