@@ -28,10 +28,7 @@ test.each([
     tex`x = \frac{ \begin{gathered}a + b + c + d  \\ {}+ e + f\end{gathered}}{ 2}`,
   ],
   [tex`\begin{aligned} x &= a + b + c + d + e + f \\[2pt] &= 1 \end{aligned}`, "x  = a + b + c + d | {}+ e + f | = 1"],
-  [
-    tex`\ce{H2N-CH(CH2-CH3)-CO-NH2}`,
-    tex`\begin{gathered}\ce{H2N} \\ \ce{-CH(CH2-CH3)} \\ \ce{-CO}\ce{-NH2}\end{gathered}`,
-  ],
+  [tex`\ce{H2N-CH(CH2-CH3)-CO-NH2}`, tex`\ce{H2N} | \ce{-CH(CH2-CH3)} | \ce{-CO}\ce{-NH2}`],
   [tex`\mathrm{Zn + H_2SO_4 \to ZnSO_4 + H_2}`, tex`\rm Zn + H_2SO_4 | \rm \to ZnSO_4 + H_2`],
   [tex`a + b + c + d + e + f \over 2`, tex`‹a + b + c + d + e + f \over 2›`],
   [tex`\def\a{1} a + b + c + d + e + \a`, tex`‹\def\a{1} a + b + c + d + e + \a›`],

@@ -136,28 +136,29 @@ const FOLDS_ITS_ARGUMENTS = /^\\(?:[dt]?frac|sqrt)$/;
 /** Before a single bond of a chain, but not in a branch or in the label of an arrow. */
 const BEFORE_BOND = /(?<=[A-Za-z\d)\]])(?=-[A-Z[])(?![^(]*\)|[^[]*\])/;
 
-const stacked = (lines: string[]) =>
-  lines.length > 1 ? `\\begin{gathered}${lines.join(" \\\\ ")}\\end{gathered}` : lines.join("");
+/** A molecule that is too wide for `room` goes on in the next line with a bond. */
+function chainLines(tex: string, room: number, widthOf: (tex: string) => number) {
+  const [, before, chain, after] = /^(\{\}|)\\ce\{([^{}$]+)\}(\s*(?:\\text\{.*\})?)$/.exec(tex) ?? [];
+  if (!chain) return [tex];
+  const links = chain.split(BEFORE_BOND).map((link) => ({ tex: `\\ce{${link}}`, cost: 0, switches: "" }));
+  links[0]!.tex = before + links[0]!.tex;
+  links.at(-1)!.tex += after;
+  return linesOf(links, (terms) => widthOf(texOf(terms)) <= room).map(texOf);
+}
 
-/** A numerator, a radicand, a bracket or a molecule that is too wide for `room` is written in several lines, one above the other. */
+/** A numerator, a radicand or a bracket that is too wide for `room` is written in several lines, one above the other. */
 function folded(tex: string, room: number, widthOf: (tex: string) => number): string {
   const excess = widthOf(tex) - room;
   if (excess <= 0) return tex;
   let command = "";
   const fold = (token: string) => {
-    const roomOf = (part: string) => Math.max(widthOf(part) - excess, room / 2);
-    const within = (left: number) => (terms: Term[]) => widthOf(texOf(terms)) <= left;
-    const links = /^\\ce\{([^{}$]*)\}$/.exec(token)?.[1]?.split(BEFORE_BOND);
-    if (links) {
-      const terms = links.map((link) => ({ tex: `\\ce{${link}}`, cost: 0, switches: "" }));
-      return stacked(linesOf(terms, within(roomOf(token))).map(texOf));
-    }
     const [, open, inside, close] = IN_BRACES.exec(token) ?? IN_BRACKETS.exec(token) ?? [];
     if (!inside && token.trim()) command = token;
     if (!inside || (open === "{" && !FOLDS_ITS_ARGUMENTS.test(command))) return token;
-    const left = roomOf(inside);
-    const lines = linesOf(termsOf(inside), within(left)).map((line) => folded(texOf(line), left, widthOf));
-    return `${open} ${stacked(lines)}${close}`;
+    const left = Math.max(widthOf(inside) - excess, room / 2);
+    const fits = (terms: Term[]) => widthOf(texOf(terms)) <= left;
+    const lines = linesOf(termsOf(inside), fits).map((line) => folded(texOf(line), left, widthOf));
+    return `${open} ${lines.length > 1 ? `\\begin{gathered}${lines.join(" \\\\ ")}\\end{gathered}` : lines[0]}${close}`;
   };
   return topLevel(tex).map(fold).join("");
 }
@@ -216,7 +217,8 @@ export function fitFormula(formula: Formula, room: number): Formula[] {
   const [head = "", next = ""] = lines;
   if (widthOf(head) <= usable * HEAD_SHARE && widthOf(next) > usable && !head.includes("\\\\"))
     lines.splice(0, 2, head + next);
-  return (lines.every(isReadable) ? lines : [tex]).map((line) => {
+  const pieces = lines.flatMap((line) => (isFarTooWide(line) ? chainLines(line, usable, widthOf) : line));
+  return (pieces.every(isReadable) ? pieces : [tex]).map((line) => {
     const piece = [isFarTooWide(line) ? folded(line, usable, widthOf) : line, line].find(isReadable)!;
     const scale = Math.floor((100 * usable) / widthOf(piece)) / 100;
     return { ...formula, tex: piece, ...(scale < 1 && { scale: Math.max(0.01, scale) }) };
