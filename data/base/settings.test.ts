@@ -5,7 +5,7 @@ import {
   readExamExportOptions,
   writeExamExportedWith,
   writeExamExportOptions,
-} from "../artifacts/exam-export-options.ts";
+} from "../artifact/exam-export-options.ts";
 import { insertProject } from "../projects/records.ts";
 import { testStore } from "../testing/store.ts";
 import { appendAuditEntry, listAuditEntries } from "./audit.ts";

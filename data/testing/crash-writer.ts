@@ -2,7 +2,7 @@
 import { randomBytes, randomUUID } from "node:crypto";
 import { writeSync } from "node:fs";
 import { join } from "node:path";
-import { insertArtifact, updateVersionModel } from "../artifacts/versions.ts";
+import { insertArtifact, updateVersionModel } from "../artifact/versions.ts";
 import { writeFileAtomic } from "../base/disk.ts";
 import { addFileRef, putFile } from "../base/files.ts";
 import { migrationsDirBeside } from "../base/migrations.ts";

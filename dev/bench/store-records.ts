@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { DatabaseSync } from "node:sqlite";
-import { insertArtifact, updateVersionModel } from "#data/artifacts/versions.ts";
+import { insertArtifact, updateVersionModel } from "#data/artifact/versions.ts";
 import { openStoreDatabase } from "#data/base/open.ts";
 import { replaceDocumentChunks, searchChunkIndex } from "#data/documents/chunks.ts";
 import { saveDocumentReading } from "#data/documents/readings.ts";

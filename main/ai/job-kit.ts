@@ -8,7 +8,7 @@
 import { ARTIFACT_KINDS, type JobIssue } from "#core/artifact/record.ts";
 import { finishJobStep, readJobWithSteps } from "#data/ai/job-steps.ts";
 import { type JobRecord, listJobs, setJobStatus } from "#data/ai/jobs.ts";
-import { listProjectArtifacts, setArtifactLastJob } from "#data/artifacts/records.ts";
+import { listProjectArtifacts, setArtifactLastJob } from "#data/artifact/records.ts";
 import { transaction } from "#data/base/database.ts";
 import type { Token } from "./backend/client.ts";
 import { type AiClient, backendToken, usesLocalAi } from "./client.ts";

@@ -10,7 +10,7 @@ import {
   writeOnboardingState,
   writeWorkProfiles,
 } from "#data/app/onboarding.ts";
-import { listProjectArtifacts } from "#data/artifacts/records.ts";
+import { listProjectArtifacts } from "#data/artifact/records.ts";
 import { transaction } from "#data/base/database.ts";
 import { findSampleProject, updateProjectArchived } from "#data/projects/records.ts";
 import { type ArtifactContext, standardsStamp, teacherActor } from "../artifact/versions.ts";

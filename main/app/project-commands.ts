@@ -1,6 +1,6 @@
 import { CodedError } from "#core/base/coded-error.ts";
 import { countActiveJobs } from "#data/ai/jobs.ts";
-import { countArtifacts } from "#data/artifacts/records.ts";
+import { countArtifacts } from "#data/artifact/records.ts";
 import { listAuditEntries } from "#data/base/audit.ts";
 import { countProjectFiles, removeProject } from "#data/project-removal.ts";
 import {

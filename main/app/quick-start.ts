@@ -2,7 +2,7 @@
 import { GENERATION_JOB_KINDS } from "#core/ai/job-kinds.ts";
 import type { CommandInput, CommandName, CommandOutput } from "#core/commands.ts";
 import { readOnboardingState, writeOnboardingState } from "#data/app/onboarding.ts";
-import { findArtifact } from "#data/artifacts/records.ts";
+import { findArtifact } from "#data/artifact/records.ts";
 import { findProject } from "#data/projects/records.ts";
 import type { AppCore } from "../host/app-core.ts";
 import type { HandlerTable } from "../host/command-host.ts";

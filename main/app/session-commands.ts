@@ -1,6 +1,6 @@
 /** Who and where the teacher is, and the way out: what the interface asks of the session. */
 import type { Session, StoreSummary } from "#core/app/session.ts";
-import { countArtifactsSafe } from "#data/artifacts/records.ts";
+import { countArtifactsSafe } from "#data/artifact/records.ts";
 import { countConversations } from "#data/assistant/conversations.ts";
 import { countRenderFiles } from "#data/base/files.ts";
 import { queryProjects } from "#data/projects/records.ts";

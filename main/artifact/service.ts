@@ -7,9 +7,9 @@ import { gateReportId } from "#core/artifact/fingerprint.ts";
 import type { GateFacts } from "#core/artifact/gate-rules.ts";
 import type { ArtifactKind } from "#core/artifact/record.ts";
 import { CodedError } from "#core/base/coded-error.ts";
-import { recordGateRun } from "#data/artifacts/audit.ts";
-import type { ArtifactModels } from "#data/artifacts/model.ts";
-import { renameArtifact } from "#data/artifacts/records.ts";
+import { recordGateRun } from "#data/artifact/audit.ts";
+import type { ArtifactModels } from "#data/artifact/model.ts";
+import { renameArtifact } from "#data/artifact/records.ts";
 import {
   approveVersion,
   findVersion,
@@ -17,8 +17,8 @@ import {
   insertVersion,
   setVersionJob,
   updateVersionModel,
-} from "#data/artifacts/versions.ts";
-import { insertWarningAck, listWarningAcks } from "#data/artifacts/warning-acks.ts";
+} from "#data/artifact/versions.ts";
+import { insertWarningAck, listWarningAcks } from "#data/artifact/warning-acks.ts";
 import { transaction } from "#data/base/database.ts";
 import { TOPIC_OF_KIND } from "../ai/jobs/live-job.ts";
 import type { AppCore } from "../host/app-core.ts";

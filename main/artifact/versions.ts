@@ -9,9 +9,9 @@ import { CodedError } from "#core/base/coded-error.ts";
 import { ACTIVE_JOB_STATUSES } from "#core/base/vocabularies.ts";
 import type { SubjectMap } from "#core/exam/curriculum.ts";
 import { findJob } from "#data/ai/jobs.ts";
-import type { ArtifactModels } from "#data/artifacts/model.ts";
-import { type Artifact, findArtifact, listProjectArtifacts } from "#data/artifacts/records.ts";
-import { findLatestVersion, findVersion, insertVersion, updateVersionModel } from "#data/artifacts/versions.ts";
+import type { ArtifactModels } from "#data/artifact/model.ts";
+import { type Artifact, findArtifact, listProjectArtifacts } from "#data/artifact/records.ts";
+import { findLatestVersion, findVersion, insertVersion, updateVersionModel } from "#data/artifact/versions.ts";
 import { findProject, findProjectOrThrow, insertProject } from "#data/projects/records.ts";
 import { type AppCore, auditActor } from "../host/app-core.ts";
 

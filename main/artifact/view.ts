@@ -3,8 +3,8 @@ import { EXAM_VERIFY_JOB_KIND, LESSON_REVIEW_JOB_KIND } from "#core/ai/job-kinds
 import { exportDecision } from "#core/artifact/gate-rules.ts";
 import { type ExportState, type JobView, MAX_JOB_STEPS, type VersionSummary } from "#core/artifact/view.ts";
 import { type JobStepRecord, readJobWithSteps } from "#data/ai/job-steps.ts";
-import type { Artifact } from "#data/artifacts/records.ts";
-import type { ArtifactVersion } from "#data/artifacts/versions.ts";
+import type { Artifact } from "#data/artifact/records.ts";
+import type { ArtifactVersion } from "#data/artifact/versions.ts";
 import type { AppCore } from "../host/app-core.ts";
 import type { ArtifactContext, LoadedVersion } from "./versions.ts";
 

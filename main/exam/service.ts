@@ -9,7 +9,7 @@ import { type ExamQuestion, essayQuestions } from "#core/exam/questions.ts";
 import type { ExamPrefill, ExamSetup } from "#core/exam/setup.ts";
 import { examProjectName, examShortTitle } from "#core/exam/titles.ts";
 import type { ExamListRow, ExamView } from "#core/exam/view.ts";
-import { insertArtifact, listVersions, setVersionJob, updateVersionModel } from "#data/artifacts/versions.ts";
+import { insertArtifact, listVersions, setVersionJob, updateVersionModel } from "#data/artifact/versions.ts";
 import { transaction } from "#data/base/database.ts";
 import { type AckInput, ArtifactService, announceChange, type JobResultRef } from "../artifact/service.ts";
 import {

@@ -12,12 +12,12 @@ import { examLayout, exportDocuments, exportParts } from "#core/exam/layout.ts";
 import type { ExamCodeOptions } from "#core/exam/setup.ts";
 import { defaultCodeOptions } from "#core/exam/shuffle.ts";
 import { examExportFileName, examShortTitle } from "#core/exam/titles.ts";
-import { recordFileExport } from "#data/artifacts/audit.ts";
+import { recordFileExport } from "#data/artifact/audit.ts";
 import {
   readExamExportOptions,
   writeExamExportedWith,
   writeExamExportOptions,
-} from "#data/artifacts/exam-export-options.ts";
+} from "#data/artifact/exam-export-options.ts";
 import { blockingExportCheck, examExportChecks } from "#render/exam/checks.ts";
 import { documentsFor, examDocuments, examPartDocument } from "#render/exam/print-set.ts";
 import type { VersionRef } from "../artifact/versions.ts";

@@ -3,7 +3,7 @@ import type { DatabaseSync } from "node:sqlite";
 import type { ArtifactKind, StandardsStamp } from "#core/artifact/record.ts";
 import { examShortTitle } from "#core/exam/titles.ts";
 import { teachTitle } from "#core/teach/setup-rules.ts";
-import { insertArtifact } from "#data/artifacts/versions.ts";
+import { insertArtifact } from "#data/artifact/versions.ts";
 import type { AuditActor } from "#data/base/audit.ts";
 import { insertProject } from "#data/projects/records.ts";
 import { sampleDeckModel } from "./deck.ts";

@@ -17,8 +17,8 @@ import {
   withQuizPreset,
 } from "#core/teach/setup-rules.ts";
 import type { SiblingRow, TeachListRow } from "#core/teach/view.ts";
-import { type Artifact, listBundleArtifacts } from "#data/artifacts/records.ts";
-import { findLatestVersion, insertArtifact, listVersions } from "#data/artifacts/versions.ts";
+import { type Artifact, listBundleArtifacts } from "#data/artifact/records.ts";
+import { findLatestVersion, insertArtifact, listVersions } from "#data/artifact/versions.ts";
 import { transaction } from "#data/base/database.ts";
 import { announceChange } from "../artifact/service.ts";
 import {

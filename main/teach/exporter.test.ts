@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { insertDeckTemplate } from "#data/artifacts/deck-templates.ts";
+import { insertDeckTemplate } from "#data/artifact/deck-templates.ts";
 import { editOf, versionOf } from "../testing/artifacts.ts";
 import { NEW_TEACH, testDeck } from "../testing/decks.ts";
 import { blankPdf, exportDesktop } from "../testing/exports.ts";

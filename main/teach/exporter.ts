@@ -2,8 +2,8 @@
 import type { Watermark } from "#core/artifact/print-document.ts";
 import { CodedError } from "#core/base/coded-error.ts";
 import { teachExportFileName, teachTitle } from "#core/teach/setup-rules.ts";
-import { recordFileExport } from "#data/artifacts/audit.ts";
-import { findArtifact } from "#data/artifacts/records.ts";
+import { recordFileExport } from "#data/artifact/audit.ts";
+import { findArtifact } from "#data/artifact/records.ts";
 import { lessonPlanDocument } from "#render/lesson-plan.ts";
 import { invalidArtifact, type VersionRef } from "../artifact/versions.ts";
 import { figurePngLookup } from "../export/figure-pngs.ts";

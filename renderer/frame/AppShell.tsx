@@ -4,7 +4,7 @@ import type { Session, UsageView } from "#core/app/session.ts";
 import { AssistantActionsContext, useAssistant } from "../assistant/store.ts";
 import { classes } from "../kit/classes.ts";
 import { OnboardingNotice } from "../screens/onboarding/OnboardingNotice.tsx";
-import { UpdateDialog } from "../screens/update/UpdateDialog.tsx";
+import { UpdateDialog } from "../screens/updates/UpdateDialog.tsx";
 import { lazyScreen } from "../shell/lazy-screen.tsx";
 import { useRoute } from "../shell/navigation.ts";
 import { useOnboarding } from "../shell/onboarding.ts";

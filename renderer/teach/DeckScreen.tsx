@@ -1,8 +1,8 @@
 /** The editor of one slide deck: its setup, its slides, and its export. */
 import { useEffect, useRef } from "react";
 import type { DeckView } from "#core/teach/view.ts";
+import { isGone } from "../artifact/editor.tsx";
 import { usePublishScreenContext } from "../assistant/store.ts";
-import { isGone } from "../document/editor.tsx";
 import { navigate } from "../shell/navigation.ts";
 import { artifactRoute, type Route, type RouteParams } from "../shell/routes.ts";
 import { useCommandQuery } from "../shell/use-command-query.ts";

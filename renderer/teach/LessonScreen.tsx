@@ -1,8 +1,8 @@
 /** The editor of one lesson plan: its setup, its text with the review, and its export. */
 import { useEffect, useRef, useState } from "react";
 import type { LessonView } from "#core/teach/view.ts";
+import { isGone } from "../artifact/editor.tsx";
 import { usePublishScreenContext } from "../assistant/store.ts";
-import { isGone } from "../document/editor.tsx";
 import { navigate } from "../shell/navigation.ts";
 import { artifactRoute, type Route, type RouteParams } from "../shell/routes.ts";
 import { useCommandQuery } from "../shell/use-command-query.ts";

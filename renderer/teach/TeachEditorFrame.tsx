@@ -2,8 +2,8 @@
 import "./TeachEditorFrame.css";
 import { type ReactNode, useState } from "react";
 import type { TeachKind } from "#core/teach/kinds.ts";
-import { VersionPill } from "../document/checks.tsx";
-import { UnopenedEditor, useEditorFocus, VersionSelect, versionLine } from "../document/editor.tsx";
+import { VersionPill } from "../artifact/checks.tsx";
+import { UnopenedEditor, useEditorFocus, VersionSelect, versionLine } from "../artifact/editor.tsx";
 import { ConfirmDialog } from "../kit/ConfirmDialog.tsx";
 import { DocumentBar } from "../kit/DocumentBar.tsx";
 import { ErrorState } from "../kit/ErrorState.tsx";

@@ -1,8 +1,8 @@
 /** Every AI job of an open lesson plan or deck starts here, and passes through its estimate. */
 import { useState } from "react";
 import { lessonSubjectName } from "#core/teach/setup.ts";
+import { afterSetupSaved } from "../artifact/setup-autosave.ts";
 import { useNoteJob } from "../assistant/store.ts";
-import { afterSetupSaved } from "../document/setup-autosave.ts";
 import { jobTitle, teachName } from "../screens/jobs/job-status.ts";
 import { TeachEstimateDialog } from "../screens/jobs/TeachEstimateDialog.tsx";
 import { callCommand } from "../shell/bridge.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findLatestVersion, setVersionJob } from "#data/artifacts/versions.ts";
+import { findLatestVersion, setVersionJob } from "#data/artifact/versions.ts";
 import { testAi } from "../../testing/ai.ts";
 import { BRIEF, beginTestJob, briefStep } from "../../testing/jobs.ts";
 

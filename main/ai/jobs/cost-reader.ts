@@ -5,8 +5,8 @@
  */
 import type { ArtifactKind } from "#core/artifact/record.ts";
 import { readJobWithSteps } from "#data/ai/job-steps.ts";
-import { findArtifact, listArtifactsAwaitingCost, setArtifactLastJob } from "#data/artifacts/records.ts";
-import { listVersions, setVersionJob } from "#data/artifacts/versions.ts";
+import { findArtifact, listArtifactsAwaitingCost, setArtifactLastJob } from "#data/artifact/records.ts";
+import { listVersions, setVersionJob } from "#data/artifact/versions.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import type { Token } from "../backend/client.ts";

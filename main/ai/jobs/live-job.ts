@@ -3,7 +3,7 @@ import type { ArtifactKind, LastJobRecord } from "#core/artifact/record.ts";
 import type { ChangeTopic } from "#core/base/channels.ts";
 import type { JobStatus } from "#core/base/vocabularies.ts";
 import { setJobStatus } from "#data/ai/jobs.ts";
-import { setArtifactLastJob } from "#data/artifacts/records.ts";
+import { setArtifactLastJob } from "#data/artifact/records.ts";
 import { findProject } from "#data/projects/records.ts";
 import type { AppCore } from "../../host/app-core.ts";
 

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { expect, test, vi } from "vitest";
-import { setArtifactLastJob } from "#data/artifacts/records.ts";
-import { insertArtifact } from "#data/artifacts/versions.ts";
+import { setArtifactLastJob } from "#data/artifact/records.ts";
+import { insertArtifact } from "#data/artifact/versions.ts";
 import { insertConversation } from "#data/assistant/conversations.ts";
 import { appendMessage } from "#data/assistant/messages.ts";
 import { examModel } from "#data/testing/models.ts";

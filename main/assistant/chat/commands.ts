@@ -3,7 +3,7 @@ import type { z } from "zod";
 import { ContextItem } from "#core/assistant/context.ts";
 import { MessageBlock, MessageView } from "#core/assistant/conversation.ts";
 import { CodedError } from "#core/base/coded-error.ts";
-import { findArtifact } from "#data/artifacts/records.ts";
+import { findArtifact } from "#data/artifact/records.ts";
 import {
   findConversation,
   findLatestConversation,

@@ -8,8 +8,8 @@ import { LessonModel } from "#core/teach/lesson-model.ts";
 import { LESSON_TEXT_MAX } from "#core/teach/lesson-skills.ts";
 import { lessonPlanText } from "#core/teach/lesson-text.ts";
 import type { TeachSetup } from "#core/teach/setup.ts";
-import { listProjectArtifacts } from "#data/artifacts/records.ts";
-import { listVersions } from "#data/artifacts/versions.ts";
+import { listProjectArtifacts } from "#data/artifact/records.ts";
+import { listVersions } from "#data/artifact/versions.ts";
 import { errorStop, type JobRun, type JobStop, type Reply } from "../../artifact/jobs.ts";
 
 const OUTLINE_SKILL = "k12.deck2.outline";

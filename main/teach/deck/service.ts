@@ -7,7 +7,7 @@ import type { DeckSetup } from "#core/teach/setup.ts";
 import { isQuizInRange, teachProblemField, teachTitle } from "#core/teach/setup-rules.ts";
 import type { Slide } from "#core/teach/slide.ts";
 import type { DeckView } from "#core/teach/view.ts";
-import { findVersionOrThrow, updateVersionModel } from "#data/artifacts/versions.ts";
+import { findVersionOrThrow, updateVersionModel } from "#data/artifact/versions.ts";
 import { type AckInput, ArtifactService, announceChange, type JobResultRef } from "../../artifact/service.ts";
 import {
   type ArtifactContext,

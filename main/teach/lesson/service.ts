@@ -11,7 +11,7 @@ import {
 import type { TeachSetup } from "#core/teach/setup.ts";
 import { teachTitle } from "#core/teach/setup-rules.ts";
 import type { LessonView } from "#core/teach/view.ts";
-import { updateVersionModel } from "#data/artifacts/versions.ts";
+import { updateVersionModel } from "#data/artifact/versions.ts";
 import { transaction } from "#data/base/database.ts";
 import { type AckInput, ArtifactService, type JobResultRef } from "../../artifact/service.ts";
 import {

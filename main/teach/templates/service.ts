@@ -7,7 +7,7 @@ import {
   insertDeckTemplate,
   listActiveDeckTemplates,
   markDeckTemplateRemoved,
-} from "#data/artifacts/deck-templates.ts";
+} from "#data/artifact/deck-templates.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { wrapCommands } from "../../host/command-host.ts";
 

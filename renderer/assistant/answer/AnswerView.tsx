@@ -4,7 +4,7 @@ import { type ReactNode, useState } from "react";
 import { answerFileMarkdown } from "#core/assistant/answer-file.ts";
 import type { MessageBlock, MessageView } from "#core/assistant/conversation.ts";
 import { proseFrom } from "#core/assistant/merge.ts";
-import { textMathView } from "../../document/math.tsx";
+import { textMathView } from "../../artifact/math.tsx";
 import { Banner } from "../../kit/Banner.tsx";
 import { inPlace } from "../../kit/in-place.tsx";
 import { LoadingSkeleton } from "../../kit/LoadingSkeleton.tsx";

@@ -3,7 +3,7 @@ import "./ConversationLog.css";
 import { memo, useMemo } from "react";
 import type { ContextItem } from "#core/assistant/context.ts";
 import type { MessageView } from "#core/assistant/conversation.ts";
-import { textMathView } from "../../document/math.tsx";
+import { textMathView } from "../../artifact/math.tsx";
 import { Banner } from "../../kit/Banner.tsx";
 import { Icon } from "../../kit/icons.tsx";
 import type { Surface } from "../answer/AnswerFooter.tsx";

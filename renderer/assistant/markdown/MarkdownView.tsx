@@ -4,7 +4,7 @@ import type { Token, Tokens } from "marked";
 import { memo, type ReactNode, useMemo, useState } from "react";
 import { stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { citationPage } from "#core/documents/citation-page.ts";
-import { mathSpanView } from "../../document/math.tsx";
+import { mathSpanView } from "../../artifact/math.tsx";
 import { classes } from "../../kit/classes.ts";
 import { inPlace } from "../../kit/in-place.tsx";
 import { appTexts } from "../../texts/app-texts.ts";

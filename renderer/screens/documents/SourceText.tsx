@@ -1,7 +1,7 @@
 /** Text of a source document, with its formulas typeset. */
 import { lazy, Suspense } from "react";
 
-const TextWithMath = lazy(async () => ({ default: (await import("../../document/math.tsx")).textMathView }));
+const TextWithMath = lazy(async () => ({ default: (await import("../../artifact/math.tsx")).textMathView }));
 
 /** The equations of Office files are read as TeX. In any other file a dollar sign is just that. */
 export const holdsTex = (fileKind: string | undefined) => fileKind === "docx" || fileKind === "pptx";

@@ -2,10 +2,10 @@
 import { type ReactNode, useState } from "react";
 import { subjectName } from "#core/base/subjects.ts";
 import type { ExamView } from "#core/exam/view.ts";
+import { VersionPill } from "../../artifact/checks.tsx";
+import { isGone, UnopenedEditor, useEditorFocus, VersionSelect, versionLine } from "../../artifact/editor.tsx";
+import { afterSetupSaved } from "../../artifact/setup-autosave.ts";
 import { useNoteJob, usePublishScreenContext } from "../../assistant/store.ts";
-import { VersionPill } from "../../document/checks.tsx";
-import { isGone, UnopenedEditor, useEditorFocus, VersionSelect, versionLine } from "../../document/editor.tsx";
-import { afterSetupSaved } from "../../document/setup-autosave.ts";
 import { DocumentBar } from "../../kit/DocumentBar.tsx";
 import { EmptyState } from "../../kit/EmptyState.tsx";
 import { ErrorState } from "../../kit/ErrorState.tsx";

@@ -5,8 +5,8 @@
 import "./ReportArticle.css";
 import { useRef } from "react";
 import type { ResearchReportBody } from "#core/assistant/research.ts";
+import { textMathView } from "../../artifact/math.tsx";
 import { MarkdownView } from "../../assistant/markdown/MarkdownView.tsx";
-import { textMathView } from "../../document/math.tsx";
 
 export function ReportArticle({ body: { muc, nguon } }: { body: ResearchReportBody }) {
   const article = useRef<HTMLElement>(null);

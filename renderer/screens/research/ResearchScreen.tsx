@@ -1,5 +1,5 @@
 /** An answer of the assistant that the teacher kept: to read, to rename, and to make slides from. */
-import "../../document/editor.css";
+import "../../artifact/editor.css";
 import { useState } from "react";
 import type { ProjectRow } from "#core/app/project.ts";
 import { ITEM_LABEL_MAX } from "#core/assistant/context.ts";

@@ -15,7 +15,7 @@ import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { profileOf } from "../../texts/formats.ts";
 import { screenLabels } from "../../texts/labels.ts";
 import { alwaysEstimate, setAlwaysEstimate } from "../jobs/always-estimate.ts";
-import { UpdateSection } from "../update/UpdateSection.tsx";
+import { UpdateSection } from "../updates/UpdateSection.tsx";
 import { UsagePanel } from "../usage/UsagePanel.tsx";
 import { AccountTab } from "./AccountTab.tsx";
 import { AiSourceChoice } from "./AiSourceChoice.tsx";

@@ -1,5 +1,5 @@
 /** The second step of a deck: its slides, whose texts are edited where they stand. */
-import "../../document/PreviewCheckExport.css";
+import "../../artifact/PreviewCheckExport.css";
 import "./SlideEditor.css";
 import { useEffect, useEffectEvent, useState } from "react";
 import type { DeckFrameMessage } from "#core/teach/deck-frame.ts";

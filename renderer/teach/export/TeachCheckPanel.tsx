@@ -1,8 +1,8 @@
 /** What stands between a version and its approval, and the button that approves it. */
 import { useState } from "react";
 import type { TeachGateNote, TeachGateViolation } from "#core/teach/gates.ts";
-import { AckButton, ApproveButton, editBase, useAckFocus, ViolationList } from "../../document/approval.tsx";
-import { GateTable, SampleNote, VersionCard } from "../../document/checks.tsx";
+import { AckButton, ApproveButton, editBase, useAckFocus, ViolationList } from "../../artifact/approval.tsx";
+import { GateTable, SampleNote, VersionCard } from "../../artifact/checks.tsx";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { isJobRunning } from "../../screens/jobs/job-status.ts";

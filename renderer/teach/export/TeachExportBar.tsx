@@ -1,6 +1,6 @@
 /** Writes a lesson plan or a deck to a file. */
 import { useState } from "react";
-import { WatermarkReasons } from "../../document/checks.tsx";
+import { WatermarkReasons } from "../../artifact/checks.tsx";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { callCommand } from "../../shell/bridge.ts";

@@ -2,8 +2,8 @@
 import { type ComponentProps, useState } from "react";
 import type { TeachGateViolation } from "#core/teach/gates.ts";
 import type { DeckView } from "#core/teach/view.ts";
-import { VersionPill } from "../../document/checks.tsx";
-import { PreviewCheckExport } from "../../document/PreviewCheckExport.tsx";
+import { VersionPill } from "../../artifact/checks.tsx";
+import { PreviewCheckExport } from "../../artifact/PreviewCheckExport.tsx";
 import { EmptyState } from "../../kit/EmptyState.tsx";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { SlideStage } from "../deck/SlideStage.tsx";

@@ -11,8 +11,8 @@ import {
   STEP_PRODUCT_MAX,
 } from "#core/teach/lesson-model.ts";
 import { LESSON_MINUTES, type TeachTopic } from "#core/teach/setup.ts";
-import { textMathView } from "../../document/math.tsx";
-import { questionFigureView } from "../../document/question-figure.tsx";
+import { textMathView } from "../../artifact/math.tsx";
+import { questionFigureView } from "../../artifact/question-figure.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { Checkbox } from "../../kit/Checkbox.tsx";
 import { inPlace } from "../../kit/in-place.tsx";

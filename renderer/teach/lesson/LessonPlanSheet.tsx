@@ -1,8 +1,8 @@
 import { memo, useMemo } from "react";
 import type { LessonModel } from "#core/teach/lesson-model.ts";
 import { lessonPlanDocument } from "#render/lesson-plan.ts";
-import { documentView } from "../../document/document-view.tsx";
-import { PageFit } from "../../document/PageFit.tsx";
+import { documentView } from "../../artifact/document-view.tsx";
+import { PageFit } from "../../artifact/PageFit.tsx";
 
 /** The plan as it will be printed; with `draft`, under the draft mark. */
 export const LessonPlanSheet = memo(({ model, draft }: { model: LessonModel; draft: boolean }) => {

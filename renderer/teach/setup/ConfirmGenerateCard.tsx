@@ -4,9 +4,9 @@
  */
 import { useId, useState } from "react";
 import { createPortal } from "react-dom";
+import { type SaveBase, useSetupAutosave } from "../../artifact/setup-autosave.ts";
+import { useRunShortcut } from "../../artifact/use-run-shortcut.ts";
 import { useChatSlot } from "../../assistant/store.ts";
-import { type SaveBase, useSetupAutosave } from "../../document/setup-autosave.ts";
-import { useRunShortcut } from "../../document/use-run-shortcut.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { Dialog } from "../../kit/Dialog.tsx";

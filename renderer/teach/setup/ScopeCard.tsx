@@ -1,5 +1,5 @@
 import { lessonSubjectName } from "#core/teach/setup.ts";
-import { textMathView } from "../../document/math.tsx";
+import { textMathView } from "../../artifact/math.tsx";
 import { Card } from "../../kit/Card.tsx";
 import { Infotip } from "../../kit/Infotip.tsx";
 import { Pill } from "../../kit/Pill.tsx";

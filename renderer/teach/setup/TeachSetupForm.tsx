@@ -4,7 +4,7 @@ import { useState } from "react";
 import { isBlank } from "#core/base/plain-text.ts";
 import { MAX_HEADER_FIELD } from "#core/exam/setup.ts";
 import { TEN_BAI_MAX } from "#core/teach/setup.ts";
-import type { useSetupAutosave } from "../../document/setup-autosave.ts";
+import type { useSetupAutosave } from "../../artifact/setup-autosave.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { Card } from "../../kit/Card.tsx";

@@ -3,8 +3,8 @@
 import type { ExamGateNote, ExamViolationKind, GateReport, GateViolation } from "#core/exam/gates.ts";
 import type { VerifyState } from "#core/exam/model.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { AckButton, ApproveButton, editBase, useAckFocus, ViolationList } from "../../../document/approval.tsx";
-import { GateTable, SampleNote, VersionCard } from "../../../document/checks.tsx";
+import { AckButton, ApproveButton, editBase, useAckFocus, ViolationList } from "../../../artifact/approval.tsx";
+import { GateTable, SampleNote, VersionCard } from "../../../artifact/checks.tsx";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Pill, type PillTone } from "../../../kit/Pill.tsx";

@@ -3,7 +3,7 @@
 import { useId, useState } from "react";
 import type { ExamExportDocument, ExamExportPart, ExamExportView } from "#core/exam/export.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { WatermarkReasons } from "../../../document/checks.tsx";
+import { WatermarkReasons } from "../../../artifact/checks.tsx";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Segmented } from "../../../kit/Segmented.tsx";

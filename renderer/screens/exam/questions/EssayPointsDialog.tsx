@@ -3,7 +3,7 @@ import { useState } from "react";
 import { sum } from "#core/base/lists.ts";
 import { formatPoints } from "#core/exam/points.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { editBase } from "../../../document/approval.tsx";
+import { editBase } from "../../../artifact/approval.tsx";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Dialog } from "../../../kit/Dialog.tsx";

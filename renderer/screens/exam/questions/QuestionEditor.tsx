@@ -14,9 +14,9 @@ import {
 import type { MatrixRow } from "#core/exam/setup.ts";
 import { OPTION_LETTERS } from "#core/exam/shuffle.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { editBase } from "../../../document/approval.tsx";
-import { textMathView } from "../../../document/math.tsx";
-import { questionFigureView } from "../../../document/question-figure.tsx";
+import { editBase } from "../../../artifact/approval.tsx";
+import { textMathView } from "../../../artifact/math.tsx";
+import { questionFigureView } from "../../../artifact/question-figure.tsx";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Select } from "../../../kit/Select.tsx";

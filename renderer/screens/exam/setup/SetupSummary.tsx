@@ -3,7 +3,7 @@ import { MUC_DO_NAMES } from "#core/base/subjects.ts";
 import { essayPlanGroups, matrixTotals, needsVerification } from "#core/exam/matrix.ts";
 import { equalShare, formatPoints } from "#core/exam/points.ts";
 import { MAX_ESSAYS, type MatrixRow } from "#core/exam/setup.ts";
-import { textMathView } from "../../../document/math.tsx";
+import { textMathView } from "../../../artifact/math.tsx";
 import { Infotip } from "../../../kit/Infotip.tsx";
 import { Input } from "../../../kit/Input.tsx";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
