@@ -6,6 +6,7 @@ import type { z } from "zod";
 import { BASE_COMMANDS } from "./app/commands.ts";
 import { DISPLAY_REPORT_COMMANDS } from "./app/display-report.ts";
 import { UPDATE_COMMANDS } from "./app/update.ts";
+import { CONVERSATION_COMMANDS } from "./assistant/commands.ts";
 import { PROJECT_SPACE_COMMANDS } from "./assistant/project-space.ts";
 import { RESEARCH_COMMANDS } from "./assistant/research.ts";
 import type { CommandEntry } from "./base/command.ts";
@@ -18,6 +19,7 @@ import { DECK_COMMANDS, DECK_EDIT_COMMANDS, DECK_JOB_COMMANDS, DECK_TEMPLATE_COM
 
 export const COMMANDS = {
   ...BASE_COMMANDS,
+  ...CONVERSATION_COMMANDS,
   ...EXAM_COMMANDS,
   ...EXAM_JOB_COMMANDS,
   ...EXAM_EXPORT_COMMANDS,

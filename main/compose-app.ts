@@ -3,7 +3,7 @@
  * they come to life; each domain joins with its commands and its hooks, and hands on its services.
  */
 
-import { CONVERSATION_COMMANDS } from "#core/app/commands.ts";
+import { CONVERSATION_COMMANDS } from "#core/assistant/commands.ts";
 import { PROJECT_SPACE_COMMANDS } from "#core/assistant/project-space.ts";
 import { DOCUMENT_COMMANDS } from "#core/documents/commands.ts";
 import { PAGE_IMAGE_COMMANDS } from "#core/documents/page-image.ts";

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
+import { CONVERSATION_COMMANDS } from "../assistant/commands.ts";
 import { BASE_COMMANDS, SIGN_OUT_PHRASE } from "./commands.ts";
 
-const { signOut, saveProfile, saveOnboarding, saveSettings, deleteProject, listRecentConversations } = BASE_COMMANDS;
+const { signOut, saveProfile, saveOnboarding, saveSettings, deleteProject } = BASE_COMMANDS;
+const { listRecentConversations } = CONVERSATION_COMMANDS;
 const profile = { honorific: null, avatar: null };
 const id = "0a1b2c3d-0000-0000-0000-00000000000f";
 const onlyWithStopped = ["stoppedAt: bước dừng chỉ đi với trạng thái stopped"];
