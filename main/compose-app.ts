@@ -22,7 +22,7 @@ import type { ChatSide } from "./assistant/chat/service.ts";
 import type { SpawnWorker } from "./documents/engine/worker-pool.ts";
 import { composeResearch } from "./documents/research/compose.ts";
 import { composeRetrieval } from "./documents/retrieval/compose.ts";
-import { composeExams } from "./exam/compose.ts";
+import { composeExamExport, composeExams } from "./exam/compose.ts";
 import { StandardsPack } from "./exam/standards-pack.ts";
 import { composeExports } from "./export/compose.ts";
 import { auditActor, type CoreInputs, createAppCore } from "./host/app-core.ts";
@@ -130,7 +130,8 @@ export function composeApp({
   const resumeWork = async () => (await sources.services()).resumeWork();
   join({ commands: [projectCommands({ core, stopProject, resumeWork })] });
 
-  const { assets, registry } = join(composeExports({ core, examServices: exams.services }));
+  const { assets, registry } = join(composeExports({ core }));
+  join(composeExamExport({ core, assets, registry, examServices: exams.services }));
 
   join(composeResearch({ core, retrieval, sourceServices: sources.services }));
 

@@ -5,7 +5,7 @@ import type { z } from "zod";
 import type { COMMANDS, CommandName } from "#core/commands.ts";
 import { DEFAULT_SLIDE_CHECK } from "#core/teach/slide.ts";
 import { composeRetrieval } from "../documents/retrieval/compose.ts";
-import { composeExams } from "../exam/compose.ts";
+import { composeExamExport, composeExams } from "../exam/compose.ts";
 import { StandardsPack } from "../exam/standards-pack.ts";
 import { composeExports } from "../export/compose.ts";
 import { dispatchCommand, mergeHandlerTables } from "../host/command-host.ts";
@@ -45,7 +45,8 @@ export async function testArtifacts(options?: Parameters<typeof testAi>[0] & { s
   const standards = root ? StandardsPack({ ...ai, root }) : { get: () => (installed ??= StandardsPack(ai).get()) };
   const needs = { ...ai, standards };
   const [exams, lessons] = [composeExams(needs), composeLessons(needs)];
-  const exports = composeExports({ ...needs, examServices: exams.services });
+  const exports = composeExports(needs);
+  const examExport = composeExamExport({ ...needs, ...exports, examServices: exams.services });
   const deckNeeds = {
     ...composeSlides({ ...needs, assets: exports.assets }),
     checker: markedChecker(),
@@ -55,7 +56,7 @@ export async function testArtifacts(options?: Parameters<typeof testAi>[0] & { s
     signOutState: { running: false },
   };
   const decks = composeDecks({ ...needs, ...exports, ...deckNeeds, lessonServices: lessons.services });
-  const handlers = mergeHandlerTables([exams, exports, lessons, decks].flatMap(({ commands }) => commands));
+  const handlers = mergeHandlerTables([exams, exports, examExport, lessons, decks].flatMap(({ commands }) => commands));
 
   return {
     ...needs,

@@ -21,13 +21,13 @@ import {
 import { blockingExportCheck, examExportChecks } from "#render/exam/checks.ts";
 import { documentsFor, examDocuments, examPartDocument } from "#render/exam/print-set.ts";
 import type { VersionRef } from "../artifact/versions.ts";
-import { type ExamService, examInvalid, type LoadedExam } from "../exam/service.ts";
+import { figurePngLookup } from "../export/figure-pngs.ts";
+import { writeDocx } from "../export/office-files.ts";
+import { printCacheDir } from "../export/print-cache.ts";
+import { type ExportContext, saveExport } from "../export/save-export.ts";
 import { auditActor } from "../host/app-core.ts";
 import { wrapCommands } from "../host/command-host.ts";
-import { figurePngLookup } from "./figure-pngs.ts";
-import { writeDocx } from "./office-files.ts";
-import { printCacheDir } from "./print-cache.ts";
-import { type ExportContext, saveExport } from "./save-export.ts";
+import { type ExamService, examInvalid, type LoadedExam } from "./service.ts";
 
 type Exams = Pick<ExamService, "load" | "gates" | "exportState">;
 
@@ -96,7 +96,7 @@ export function ExamExporter(context: ExportContext & { exams: Exams }) {
         if (format === "docx") {
           return writeDocx({ documents, watermark, title, pngOf: await figurePngLookup(core, "exam", documents) });
         }
-        const { printDocuments } = await import("./pdf.ts");
+        const { printDocuments } = await import("../export/pdf.ts");
         const printer = { shell: core.shell, dir: printCacheDir(core.paths) };
         const printed = await printDocuments(printer, documents, { css: assets.printCss(), watermark, title });
         pages = printed.pages;
