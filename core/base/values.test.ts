@@ -4,7 +4,7 @@ import { ErrorReply } from "./errors.ts";
 import { FREE_YCCD_CODE_PATTERN, QUESTION_ID_PATTERN, ROW_KEY_PATTERN, YCCD_CODE_PATTERN } from "./subjects.ts";
 import { BoundedText, ProjectName, RequiredText } from "./text.ts";
 import { JobId, MoneyAmount, SkillId, Timestamp, toVietnamDate, Uuid } from "./values.ts";
-import { readWorkProfiles, WorkProfileList, writeWorkProfiles } from "./vocabularies.ts";
+import { joinWorkProfiles, splitWorkProfiles, WorkProfileList } from "./vocabularies.ts";
 
 test.each([
   [Uuid, ["00000000-0000-0000-0000-000000000001"], ["00000000-0000-0000-0000-00000000001", "x"]],
@@ -56,8 +56,8 @@ test("text rules keep what was typed", () => {
 });
 
 test("a list of work profiles is written in its fixed order", () => {
-  expect(writeWorkProfiles(["BGH", "GVPT", "TBM"])).toBe("GVPT,TBM,BGH");
-  expect(readWorkProfiles("GVPT,??,BGH")).toEqual(["GVPT", "BGH"]);
+  expect(joinWorkProfiles(["BGH", "GVPT", "TBM"])).toBe("GVPT,TBM,BGH");
+  expect(splitWorkProfiles("GVPT,??,BGH")).toEqual(["GVPT", "BGH"]);
   expect(WorkProfileList.safeParse(["GVPT", "GVPT"]).error?.issues).toMatchObject([
     { path: [], message: "hồ sơ bị lặp" },
   ]);

@@ -21,12 +21,12 @@ export const WorkProfileList = z
   .refine((profiles) => new Set(profiles).size === profiles.length, "hồ sơ bị lặp");
 export type WorkProfileList = z.infer<typeof WorkProfileList>;
 
-/** Writes profiles in the order of `WORK_PROFILES`, whatever the order of the list. */
-export const writeWorkProfiles = (profiles: readonly WorkProfile[]) =>
+/** One text of the profiles, in the order of `WORK_PROFILES`, whatever the order of the list. */
+export const joinWorkProfiles = (profiles: readonly WorkProfile[]) =>
   WORK_PROFILES.filter((profile) => profiles.includes(profile)).join(",");
 
-/** Reads what `writeWorkProfiles` wrote; unknown codes are left out. */
-export const readWorkProfiles = (text: string) =>
+/** Reads what `joinWorkProfiles` made; unknown codes are left out. */
+export const splitWorkProfiles = (text: string) =>
   text.split(",").filter((code): code is WorkProfile => WORK_PROFILES.includes(code as WorkProfile));
 
 export const JOB_STATUSES = [

@@ -1,5 +1,5 @@
 /** How the store writes times and work profiles, and how it folds names for matching. */
-import { readWorkProfiles, type WorkProfile, WorkProfileList, writeWorkProfiles } from "#core/base/vocabularies.ts";
+import { joinWorkProfiles, splitWorkProfiles, type WorkProfile, WorkProfileList } from "#core/base/vocabularies.ts";
 import { InvalidInputError } from "./errors.ts";
 
 /** The time as ISO-8601 text of 24 characters in UTC, so that stored times sort as text. */
@@ -12,10 +12,10 @@ export function toIsoTimestamp(at: Date) {
 export function joinProfiles(profiles: readonly WorkProfile[]) {
   const checked = WorkProfileList.safeParse(profiles);
   if (!checked.success) throw new InvalidInputError(["profiles"]);
-  return writeWorkProfiles(checked.data);
+  return joinWorkProfiles(checked.data);
 }
 
-export const splitProfiles = readWorkProfiles;
+export const splitProfiles = splitWorkProfiles;
 
 /** The text without accents and capitals: what a teacher types in a hurry matches what is written. */
 export const foldText = (text: string) =>

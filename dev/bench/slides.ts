@@ -21,7 +21,7 @@ import type { Row, Run } from "./row.ts";
 
 const assets = PrintAssets({ isPackaged: false }).deckAssets;
 const sample = sampleDeck();
-const dress = { look: sample.giaoDien, template: null };
+const appearance = { look: sample.giaoDien, template: null };
 
 const scene = sample.slides.find(({ js }) => js.includes("THREE"))!;
 const flat = sample.slides.filter((slide) => slide !== scene);
@@ -40,7 +40,7 @@ const withPage = (slides: Slide[], mode: DeckFrameMode) => ({
     buildPages();
     folder = await mkdtemp(join(tmpdir(), "bench-slides-"));
     windows = HiddenWindows({ executable: findBrowser(), profile: join(folder, "hidden") });
-    await writeFile(barePage(), await deckPage(assets, { ...dress, slides, mode, start: 0, watermark: false }));
+    await writeFile(barePage(), await deckPage(assets, { ...appearance, slides, mode, start: 0, watermark: false }));
   },
   async teardown() {
     await windows.close();
@@ -64,7 +64,7 @@ export const slideRows: Row[] = [
     ...withPage([plot], "do"),
     ours: thenRest(() =>
       SlideChecker({ assets, tempDir: folder, open: openDeckCheckWindow(windows.open) }).checkSlide({
-        ...dress,
+        ...appearance,
         slide: plot,
       }),
     ),

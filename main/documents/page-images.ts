@@ -4,7 +4,7 @@ import { PageImage } from "#core/documents/page-image.ts";
 import { findDocument } from "#data/documents/records.ts";
 import type { AppCore } from "../host/app-core.ts";
 import { type PageSource, type PageWindowClient, pageSourceOf, toBase64 } from "./engine/page-window-client.ts";
-import { errorName, reportFailure } from "./report.ts";
+import { errorName, logFailure } from "./log.ts";
 
 const CACHED_PAGES = 12;
 
@@ -17,7 +17,7 @@ export function PageImages({ core, renderer }: { core: AppCore; renderer: Pick<P
       const { width, height, jpeg } = await renderer.view(source, pageNo);
       return PageImage.safeParse({ pageNo, width, height, dataUrl: `data:image/jpeg;base64,${toBase64(jpeg)}` }).data;
     } catch (error) {
-      reportFailure("page image failed:", documentId, pageNo, errorName(error));
+      logFailure("page image failed:", documentId, pageNo, errorName(error));
       return undefined;
     }
   }

@@ -9,7 +9,7 @@ import { findDocument } from "#data/documents/records.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { type PageSource, type PageWindowClient, pageSourceOf } from "../engine/page-window-client.ts";
 import type { WorkerPool } from "../engine/worker-pool.ts";
-import { errorName, reportFailure } from "../report.ts";
+import { errorName, logFailure } from "../log.ts";
 import { CHECK_PAGE } from "./check-page.ts";
 import { pageOcrRecord } from "./record.ts";
 
@@ -61,7 +61,7 @@ export function DocumentPages({ core, renderer, reader }: PreparationTools, onCh
       pipeline = "works";
     } catch (error) {
       signal.throwIfAborted();
-      reportFailure("page preparation stopped for this start: the check page failed", errorName(error));
+      logFailure("page preparation stopped for this start: the check page failed", errorName(error));
       pipeline = "broken";
     }
   }
@@ -87,7 +87,7 @@ export function DocumentPages({ core, renderer, reader }: PreparationTools, onCh
       const name = errorName(error);
       const failure = name === "PageRefused" ? "refused" : "failed";
       skip(documentId, [pageNo]);
-      reportFailure("page preparation failed:", documentId, pageNo, failure, name);
+      logFailure("page preparation failed:", documentId, pageNo, failure, name);
       if (failure === "failed") await checkPipeline(signal);
       recordFailure(documentId, name === "FileUnreadable" ? pages : [pageNo], failure);
       return name === "FileUnreadable" || isBroken() ? "hopeless" : failure;
@@ -111,7 +111,7 @@ export function DocumentPages({ core, renderer, reader }: PreparationTools, onCh
         failures = outcome === "failed" ? failures + 1 : 0;
         if (failures < MAX_CONSECUTIVE_FAILURES) continue;
         skip(documentId, pages);
-        if (pages.length > 0) reportFailure("page preparation stopped for this start:", documentId, pages.length);
+        if (pages.length > 0) logFailure("page preparation stopped for this start:", documentId, pages.length);
         return false;
       }
       return true;

@@ -9,7 +9,7 @@ import {
 import { listPageImageDocumentIds } from "#data/documents/records.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import { DocumentQueue } from "../document-queue.ts";
-import { emitDocuments } from "../report.ts";
+import { emitDocuments } from "../emit.ts";
 import { DocumentPages, type PreparationTools } from "./pages.ts";
 
 /** However many pages are stored, the screens reload once in this time. */

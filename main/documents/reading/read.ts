@@ -12,9 +12,10 @@ import { saveDocumentReading } from "#data/documents/readings.ts";
 import { type DocumentRecord, findDocument, updatePagesRead } from "#data/documents/records.ts";
 import type { OcrPageLines, ReadInput } from "#worker/messages.ts";
 import type { AppCore } from "../../host/app-core.ts";
+import { emitDocuments } from "../emit.ts";
 import { AbortError, ReaderStall } from "../engine/worker-lane.ts";
 import type { WorkerPool } from "../engine/worker-pool.ts";
-import { emitDocuments, errorName, reportFailure } from "../report.ts";
+import { errorName, logFailure } from "../log.ts";
 import { exclusionClosure } from "../structure/exclusion-closure.ts";
 import { genreFor } from "../structure/genre.ts";
 import { placeholderReading } from "./placeholder.ts";
@@ -84,7 +85,7 @@ export function DocumentReads({ core, reader, onRead }: ReadTools) {
       } catch (error) {
         const page = error instanceof ReaderStall ? error.page : null;
         if (page === null || skip.includes(page) || skip.length >= MAX_SKIPPED_PAGES || signal.aborted) throw error;
-        reportFailure("document reader stopped on a page:", document.id, page);
+        logFailure("document reader stopped on a page:", document.id, page);
         skip = [...skip, page];
       }
     }
@@ -120,7 +121,7 @@ export function DocumentReads({ core, reader, onRead }: ReadTools) {
       // A full disk is not the document's fault: it stays as it is, and is read again at the next start.
       if (reading && !isStoreRefusal(error)) throw error;
       const code = readErrorCode(error);
-      reportFailure("document reading failed:", document.id, code, errorName(error));
+      logFailure("document reading failed:", document.id, code, errorName(error));
       stored = onFailure(code);
     }
     if (!stored) return;

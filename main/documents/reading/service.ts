@@ -7,8 +7,8 @@ import { listDocumentsToSettle, listPagesToSettle } from "#data/documents/page-p
 import { listDocumentsBeingRead } from "#data/documents/records.ts";
 import type { ReadInput } from "#worker/messages.ts";
 import { DocumentQueue } from "../document-queue.ts";
+import { emitDocuments } from "../emit.ts";
 import type { WorkerPool } from "../engine/worker-pool.ts";
-import { emitDocuments } from "../report.ts";
 import { findActiveProject, importIntoProject, sourceFileFilter } from "./import.ts";
 import { DocumentReads, ocrLinesOf, type ReadTools } from "./read.ts";
 import { listDocumentRows, viewDocument } from "./view.ts";

@@ -10,7 +10,8 @@ import { type DocumentRecord, findDocument } from "#data/documents/records.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { chunkDocument } from "../chunks/chunk-document.ts";
 import { DocumentQueue } from "../document-queue.ts";
-import { emitDocuments, errorName, reportFailure } from "../report.ts";
+import { emitDocuments } from "../emit.ts";
+import { errorName, logFailure } from "../log.ts";
 import { marksToKeep } from "../structure/exclusion-closure.ts";
 import { detectGenre, genreFor } from "../structure/genre.ts";
 
@@ -76,7 +77,7 @@ export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void)
     try {
       await cutInTurns(documentId);
     } catch (error) {
-      reportFailure("document cut failed:", documentId, errorName(error));
+      logFailure("document cut failed:", documentId, errorName(error));
       saveEmptyCut(documentId);
     }
   }

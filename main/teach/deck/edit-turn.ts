@@ -16,7 +16,7 @@ import type { AppCore } from "../../host/app-core.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import { templateLookForAi } from "../templates/look.ts";
 import type { DeckTemplates } from "../templates/service.ts";
-import { deckDress } from "./dress.ts";
+import { deckAppearance } from "./appearance.ts";
 import { fixLookColours } from "./outline.ts";
 import type { DeckChange } from "./proposals.ts";
 import { isCancelled, type SlideWriter, TURNS_PER_SLIDE, withCode } from "./slide-writer.ts";
@@ -83,8 +83,8 @@ export async function editSlideTurn(needs: TurnNeeds, run: JobRun, wish: EditWis
   const { model, viTri, text, history, hinh } = wish;
   const { slides } = model;
   const look = model.giaoDien ?? FALLBACK_LOOK;
-  const dress = { ...deckDress(templates, model), look };
-  const common = { ...teachAiInput(model.setup), mau: dress.template && templateLookForAi(dress.template) };
+  const appearance = { ...deckAppearance(templates, model), look };
+  const common = { ...teachAiInput(model.setup), mau: appearance.template && templateLookForAi(appearance.template) };
   const skill: Pick<CallStep<EditAnswer>, "skillId" | "output"> = isKieu2Look(look)
     ? { skillId: "k12.deck2.edit", output: Kieu2EditOutput }
     : { skillId: "k12.deck.edit", output: DeckEditOutput };
@@ -100,11 +100,11 @@ export async function editSlideTurn(needs: TurnNeeds, run: JobRun, wish: EditWis
     const places = [...slides.keys()].filter((place) => asked.includes(place + 1));
     if (places.length === 0) return rewritten;
     const layout = (slide: Slide) => ({ ...layoutOf(slide), noi: slide.noi ?? false });
-    const deck = describeDeck({ look: newLook, slides, coChu: dress.scale }, outlineLine, layout);
+    const deck = describeDeck({ look: newLook, slides, coChu: appearance.scale }, outlineLine, layout);
     if (!deck) return errorStop("DECK_LOOK_UNREADABLE");
     const stop = await writer.writeSlides(run, {
       base: { ...common, ...deck, yeuCau },
-      dress: { ...dress, look: newLook },
+      appearance: { ...appearance, look: newLook },
       slides,
       places,
       rewrite: true,
@@ -123,7 +123,7 @@ export async function editSlideTurn(needs: TurnNeeds, run: JobRun, wish: EditWis
     // What fitted in the old look may overflow in the new one.
     for (const [place, slide] of slides.entries()) {
       if (!newLook || rewritten.has(place) || slide.kiemTra.trangThai === "chua_viet") continue;
-      changed[place] = (await writer.checkSlideSafely(run, slide, { ...dress, look: newLook })).slide;
+      changed[place] = (await writer.checkSlideSafely(run, slide, { ...appearance, look: newLook })).slide;
       if (isCancelled(run)) return { stop: "cancelled" };
     }
     const positions = [...rewritten.keys()].map((place) => place + 1).sort((a, b) => a - b);
@@ -131,7 +131,7 @@ export async function editSlideTurn(needs: TurnNeeds, run: JobRun, wish: EditWis
     return { reply: traLoi, change };
   }
 
-  const deck = describeDeck({ look, slides, coChu: dress.scale }, editLine, layoutOf);
+  const deck = describeDeck({ look, slides, coChu: appearance.scale }, editLine, layoutOf);
   if (!deck) return errorStop("DECK_LOOK_UNREADABLE");
   const open = slides[viTri - 1]!;
   const request = { ...common, ...deck, viTri, ...(hinh && { hinh: drawnFigure(hinh) }) };
@@ -153,7 +153,7 @@ export async function editSlideTurn(needs: TurnNeeds, run: JobRun, wish: EditWis
     if (!edited && answer.phamVi === "khong") return { reply: answer.traLoi };
     if (!edited && answer.phamVi === "bo") return editWholeDeck(answer);
     if (!answer.slide) break;
-    const measured = await writer.checkSlideSafely(run, withCode(open, answer.slide), dress);
+    const measured = await writer.checkSlideSafely(run, withCode(open, answer.slide), appearance);
     edited = measured.slide;
     if (!measured.repairable || isCancelled(run)) break;
     asked = { slide: answer.slide, yeuCau: repairRequestText(text, edited.kiemTra.loi) };

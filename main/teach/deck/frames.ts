@@ -4,7 +4,7 @@ import type { VersionRef } from "../../artifact/versions.ts";
 import type { DeckDocStore } from "../../windows/deck-docs.ts";
 import { type DeckAssetSource, deckPage } from "../slides/page.ts";
 import type { DeckTemplates } from "../templates/service.ts";
-import { deckDress } from "./dress.ts";
+import { deckAppearance } from "./appearance.ts";
 import type { DeckEditProposals } from "./proposals.ts";
 import type { DeckService } from "./service.ts";
 
@@ -24,9 +24,9 @@ export const DeckFrames = ({ decks, docs, assets, proposals, templates }: FrameN
     const view = decks.view(artifactId, versionId);
     const { slides: written, giaoDien } = (deXuat && view.deXuat && proposals.byId(view.deXuat.id)) || view.model;
     const slides = written.map((slide, n) => (still === "all" || still === n ? { ...slide, js: "" } : slide));
-    const dress = deckDress(templates, { setup: view.model.setup, giaoDien });
+    const appearance = deckAppearance(templates, { setup: view.model.setup, giaoDien });
     const first = Math.max(0, Math.min(start, slides.length - 1));
-    return docs.put(await deckPage(assets, { ...dress, slides, mode, start: first, watermark: false }));
+    return docs.put(await deckPage(assets, { ...appearance, slides, mode, start: first, watermark: false }));
   },
 });
 export type DeckFrames = ReturnType<typeof DeckFrames>;

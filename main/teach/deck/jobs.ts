@@ -9,7 +9,7 @@ import { checkStartable, type JobNeeds, type JobRequest, type JobRun, launchJob 
 import { checkTeachSetup } from "../artifacts.ts";
 import { templateLookForAi } from "../templates/look.ts";
 import type { DeckTemplates } from "../templates/service.ts";
-import { deckDress } from "./dress.ts";
+import { deckAppearance } from "./appearance.ts";
 import { approvedLessonText, outlineTurns } from "./outline.ts";
 import type { DeckService, LoadedDeck } from "./service.ts";
 import type { SlideWriter } from "./slide-writer.ts";
@@ -38,7 +38,7 @@ export function DeckJobs(needs: JobNeeds & { decks: DeckService; writer: SlideWr
     const { setup } = before;
 
     run.stage = "outline";
-    const { template, scale } = deckDress(templates, before);
+    const { template, scale } = deckAppearance(templates, before);
     const common = { ...teachAiInput(setup), mau: template && templateLookForAi(template) };
     const giaoAn = approvedLessonText(core.store.db(), projectId, setup);
     const outline = await outlineTurns(run, { ...common, soSlide: DECK_KNOWLEDGE_SLIDES, quiz: setup.quiz, giaoAn });
@@ -60,7 +60,7 @@ export function DeckJobs(needs: JobNeeds & { decks: DeckService; writer: SlideWr
     run.stage = "slides";
     const stop = await writer.writeSlides(run, {
       base: { ...common, giaoDien, danBai: outline.slides, yeuCau: null, coChu: scale },
-      dress: { look: giaoDien, template, scale },
+      appearance: { look: giaoDien, template, scale },
       slides,
       places: [...slides.keys()],
       // A save awaits nothing, so slides that finish together are stored one after the other, each with all before it.

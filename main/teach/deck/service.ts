@@ -24,7 +24,7 @@ import { sampleDeckModel } from "../../sample/deck.ts";
 import { checkSameScope, teachView } from "../artifacts.ts";
 import type { SlideChecker } from "../slides/checker.ts";
 import type { DeckTemplates } from "../templates/service.ts";
-import { deckDress } from "./dress.ts";
+import { deckAppearance } from "./appearance.ts";
 import { type DeckEditProposals, wasMadeOn } from "./proposals.ts";
 
 export type LoadedDeck = LoadedVersion<"deck">;
@@ -104,7 +104,7 @@ export function DeckService(needs: DeckNeeds) {
     async saveSlide({ index, slide, ...ref }: EditRef & { index: number; slide: Slide }) {
       const { model } = loadEditable(ref);
       if (model.slides[index - 1]?.id !== slide.id) throw deckInvalid("slide");
-      const { html, check } = await checker.checkSlide({ slide, ...deckDress(templates, model) });
+      const { html, check } = await checker.checkSlide({ slide, ...deckAppearance(templates, model) });
       // Another write, or the start of a job, may have come while the slide was measured.
       return save(loadEditable(ref), {
         slides: model.slides.with(index - 1, { ...slide, html, kiemTra: check }),

@@ -11,7 +11,7 @@ import { errorStop, type JobRun, type JobStop } from "../../artifact/jobs.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import { type SlideChecker, UNMEASURED_CHECK } from "../slides/checker.ts";
-import type { DeckDress } from "../slides/page-options.ts";
+import type { DeckAppearance } from "../slides/page-options.ts";
 
 export const TURNS_PER_SLIDE = 3;
 
@@ -39,7 +39,7 @@ type SlideInputBase = Omit<DeckSlideInput, PerSlide> | Omit<Kieu2SlideInput, Per
 
 interface SlideOrder {
   base: SlideInputBase;
-  dress: DeckDress;
+  appearance: DeckAppearance;
   slides: readonly Slide[];
   /** The slides to write, counted from 0, in the order in which they are begun. */
   places: readonly number[];
@@ -61,9 +61,9 @@ export const isCancelled = ({ job }: JobRun) => job.controller.signal.aborted;
 
 export function SlideWriter({ core, checker }: { core: AppCore; checker: SlideChecker }) {
   /** `repairable`: the check ran and found faults. One that could not run has nothing to tell the AI. */
-  async function checkSlideSafely({ job }: JobRun, slide: Slide, dress: DeckDress) {
+  async function checkSlideSafely({ job }: JobRun, slide: Slide, appearance: DeckAppearance) {
     try {
-      const { html, check } = await checker.checkSlide({ slide, ...dress });
+      const { html, check } = await checker.checkSlide({ slide, ...appearance });
       return { slide: { ...slide, html, kiemTra: check }, repairable: check.trangThai === "can_xem" };
     } catch (error) {
       recordDiag(core, { area: "deck", step: "check", jobId: job.jobId, error });
@@ -72,7 +72,7 @@ export function SlideWriter({ core, checker }: { core: AppCore; checker: SlideCh
   }
 
   /** The slide is the last one that was measured, with its faults if it still has some. */
-  async function writeOneSlide(run: JobRun, { base, dress, slides, rewrite }: SlideOrder, place: number) {
+  async function writeOneSlide(run: JobRun, { base, appearance, slides, rewrite }: SlideOrder, place: number) {
     const planned = slides[place]!;
     const skillId = "coChu" in base ? "k12.deck2.slide" : "k12.deck.slide";
     const call = { skillId, output: SlideCode, seq: place + 2, attempt: { n: 0 }, accept: () => true };
@@ -91,7 +91,7 @@ export function SlideWriter({ core, checker }: { core: AppCore; checker: SlideCh
         if (reply.failed === "CONTRACT_MISMATCH") continue;
         return { slide, stop: slideStopCodes.has(reply.failed) ? errorStop(reply.failed) : null };
       }
-      const measured = await checkSlideSafely(run, withCode(planned, reply.answer), dress);
+      const measured = await checkSlideSafely(run, withCode(planned, reply.answer), appearance);
       slide = measured.slide;
       if (!measured.repairable || isCancelled(run)) break;
       input = ask({ html: reply.answer.html, js: reply.answer.js }, slide.kiemTra.loi);

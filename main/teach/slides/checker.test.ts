@@ -6,7 +6,7 @@ import { sampleDeck } from "#dev/backend/answers/deck/sample.ts";
 import { hiddenShell } from "#e2e/hidden-shell.ts";
 import { deckAssets, testSlides, testTemplate } from "../../testing/slides.ts";
 import { SlideChecker } from "./checker.ts";
-import type { DeckDress } from "./page-options.ts";
+import type { DeckAppearance } from "./page-options.ts";
 
 const shell = hiddenShell();
 
@@ -14,10 +14,14 @@ const shell = hiddenShell();
 beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }));
 afterEach(() => void vi.useRealTimers());
 
-async function check(slide: Partial<Slide>, dress: Partial<DeckDress> = {}, open = shell.openDeckCheckWindow) {
+async function check(
+  slide: Partial<Slide>,
+  appearance: Partial<DeckAppearance> = {},
+  open = shell.openDeckCheckWindow,
+) {
   const tempDir = testFolder();
   const checker = SlideChecker({ assets: deckAssets, tempDir, open });
-  const result = await checker.checkSlide({ slide: testSlides(slide)[0]!, look: null, template: null, ...dress });
+  const result = await checker.checkSlide({ slide: testSlides(slide)[0]!, look: null, template: null, ...appearance });
   expect(readdirSync(tempDir)).toEqual([]);
   return result;
 }

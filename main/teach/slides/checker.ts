@@ -8,7 +8,7 @@ import { withPageFile } from "../../export/page-file.ts";
 import type { DeckCheckWindow, ShellServices } from "../../host/shell-services.ts";
 import { normaliseSlideCheck, SlideCheckReport } from "./check-report.ts";
 import { type DeckAssetSource, deckPage } from "./page.ts";
-import type { DeckDress } from "./page-options.ts";
+import type { DeckAppearance } from "./page-options.ts";
 import { slideCheckScript } from "./page-scripts.ts";
 
 /** For loading, the slide's script and the measurement together; not for waiting until it is the slide's turn. */
@@ -20,7 +20,7 @@ const HUNG_CHECK = { ...failed("Slide chạy quá lâu, có thể bị treo"), t
 export const UNMEASURED_CHECK = failed("Không đo được slide này");
 
 /** The catalogue's fonts travel inside the page; only a template's own can be missing. */
-const fontsToProbe = (template: DeckDress["template"]) =>
+const fontsToProbe = (template: DeckAppearance["template"]) =>
   template ? [...new Set([template.phong.tieuDe.trim(), template.phong.than.trim()])].filter(Boolean) : [];
 
 /** Whatever the page answers; nothing when it fails to. */
@@ -47,16 +47,16 @@ interface CheckerNeeds {
   open: ShellServices["openDeckCheckWindow"];
 }
 
-type CheckRequest = DeckDress & { slide: Slide };
+type CheckRequest = DeckAppearance & { slide: Slide };
 
 export function SlideChecker({ assets, tempDir, open }: CheckerNeeds) {
   let lastCheck: Promise<unknown> = Promise.resolve();
 
-  async function check({ slide, ...dress }: CheckRequest): Promise<{ check: SlideCheck; html: string }> {
+  async function check({ slide, ...appearance }: CheckRequest): Promise<{ check: SlideCheck; html: string }> {
     // A slide that once hung gets another chance.
     const slides = [{ ...slide, kiemTra: DEFAULT_SLIDE_CHECK }];
-    const page = await deckPage(assets, { ...dress, slides, mode: "do", start: 0, watermark: false });
-    const script = slideCheckScript(fontsToProbe(dress.template));
+    const page = await deckPage(assets, { ...appearance, slides, mode: "do", start: 0, watermark: false });
+    const script = slideCheckScript(fontsToProbe(appearance.template));
     const answer = await withPageFile(tempDir, "deck-check-", page, async (file) => ask(await open(), file, script));
 
     const report = SlideCheckReport.safeParse(answer).data;

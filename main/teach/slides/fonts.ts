@@ -1,11 +1,11 @@
 /** Which fonts a deck page carries, and which it asks for first. */
 import { isKieu2Look } from "#core/teach/deck-look.ts";
 import { FONT_CATALOGUE, type FontFamily, resolveFont, SLIDE_FONTS } from "#core/teach/fonts.ts";
-import type { DeckDress } from "./page-options.ts";
+import type { DeckAppearance } from "./page-options.ts";
 import { isColour, rootVariables } from "./theme-variables.ts";
 
-type Look = DeckDress["look"];
-type Template = DeckDress["template"];
+type Look = DeckAppearance["look"];
+type Template = DeckAppearance["template"];
 
 interface FontChoice {
   tieuDe: FontFamily;

@@ -7,7 +7,7 @@ import type { Slide } from "#core/teach/slide.ts";
 export type DeckFrameMode = "sua" | "chieu" | "do" | "in" | "chup";
 
 /** All that decides how a deck's slides look. */
-export interface DeckDress {
+export interface DeckAppearance {
   look: DeckLook | null;
   template: DeckTemplateLook | null;
   scale?: SizeClass;
@@ -21,7 +21,7 @@ export interface DeckAssets {
   three: string | null;
 }
 
-export interface DeckPageOptions extends DeckDress, DeckAssets {
+export interface DeckPageOptions extends DeckAppearance, DeckAssets {
   slides: Slide[];
   mode: DeckFrameMode;
   /** The slide that is shown first, counted from 0. */

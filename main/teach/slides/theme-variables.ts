@@ -3,7 +3,7 @@ import { contrastRatio, readableTextColour, relativeLuminance } from "#core/teac
 import { BIG_NUMBER_SIZES, type DeckStyle, TEXT_SIZES } from "#core/teach/deck-look.ts";
 import { type DeckTemplateLook, TemplatePicture } from "#core/teach/deck-template.ts";
 import { hasDarkBackground } from "../templates/look.ts";
-import type { DeckDress } from "./page-options.ts";
+import type { DeckAppearance } from "./page-options.ts";
 
 /** What is written into a stylesheet is checked here once more, whoever stored it. */
 export const isColour = (value: string | null): value is string => /^#[0-9a-f]{6}$/i.test(value ?? "");
@@ -40,7 +40,7 @@ export function readableTextOnTemplate(template: DeckTemplateLook) {
 
 export function themeVariablesCss(
   { mau, bo, the }: DeckStyle,
-  { scale = "thuong", template }: Pick<DeckDress, "scale" | "template">,
+  { scale = "thuong", template }: Pick<DeckAppearance, "scale" | "template">,
 ) {
   const onDark = readableTextColour(mau.dam);
   return rootVariables({

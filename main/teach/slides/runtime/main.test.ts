@@ -18,9 +18,9 @@ afterAll(() => browser.close());
 async function openDeck(mode: "sua" | "chieu", ...slides: Partial<Slide>[]) {
   const page = await browser.newPage();
   onTestFinished(() => page.close());
-  const dress = { look: WATER, template: null };
+  const appearance = { look: WATER, template: null };
   const html = await deckPage(deckAssets, {
-    ...dress,
+    ...appearance,
     slides: testSlides(...slides),
     mode,
     start: 0,
