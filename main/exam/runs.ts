@@ -77,14 +77,14 @@ const isEmptyDraft = ({ version, model }: LoadedExam) => version.status === "dra
 async function runItemPart(run: JobRun, part: ExamPart): Promise<WrittenPart | JobStop> {
   const attempt = { n: 0 };
   let issue = BROKEN_CONTRACT;
-  for (let turn = 0; turn < ATTEMPTS_PER_PART; turn += 1) {
+  for (let attempts = 0; attempts < ATTEMPTS_PER_PART; attempts += 1) {
     const reply = await run.ask({
       skillId: "k12.exam.items",
       input: part.input,
       output: ExamItemsOutput,
       seq: part.index,
       attempt,
-      useCache: turn === 0,
+      useCache: attempts === 0,
       accept: (answer) => checkQuestionBank(part, answer).ok,
     });
     if ("stop" in reply) return reply;

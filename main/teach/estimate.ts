@@ -14,7 +14,7 @@ import { checkTeachSetup } from "./artifacts.ts";
 type Part = TeachEstimatePart["part"];
 type EstimateRequest = z.infer<typeof TEACH_JOB_COMMANDS.estimateTeachJob.input>;
 
-/** The nine slides of the largest outline, and eight turns to repair some. */
+/** The nine slides of the largest outline, and eight attempts to repair some. */
 const DECK_SLIDE_CALLS = 17;
 
 const REVIEW_STEP = { skillId: "k12.lesson.review", calls: 1, tier: "standard" } as const;

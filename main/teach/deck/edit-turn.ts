@@ -19,7 +19,7 @@ import type { DeckTemplates } from "../templates/service.ts";
 import { deckAppearance } from "./appearance.ts";
 import { fixLookColours } from "./outline.ts";
 import type { DeckChange } from "./proposals.ts";
-import { isCancelled, type SlideWriter, TURNS_PER_SLIDE, withCode } from "./slide-writer.ts";
+import { ATTEMPTS_PER_SLIDE, isCancelled, type SlideWriter, withCode } from "./slide-writer.ts";
 
 /** `viTri` is the open slide, counted from 1. */
 export interface EditWish extends Pick<DeckEditInput, "viTri" | "hinh"> {
@@ -140,7 +140,7 @@ export async function editSlideTurn(needs: TurnNeeds, run: JobRun, wish: EditWis
   let first: EditAnswer | undefined;
   let edited: Slide | undefined;
 
-  for (let turn = 0; turn < TURNS_PER_SLIDE; turn += 1) {
+  for (let attempts = 0; attempts < ATTEMPTS_PER_SLIDE; attempts += 1) {
     const inputNow = () => ({ ...request, ...asked, lichSu: history() });
     const reply = await run.ask({ ...call, input: inputNow(), inputAgain: inputNow });
     if ("stop" in reply) return reply;

@@ -38,7 +38,7 @@ const faulty = { html: "<p>LỖI</p>", js: "", ghiChu: "" };
 
 test.each<[string, unknown[], string, string[]]>([
   ["is repaired", [faulty], "++++", []],
-  ["keeps its faults after the third turn", [faulty, faulty, faulty], "+!++", ["Chữ tràn khung"]],
+  ["keeps its faults after the third attempt", [faulty, faulty, faulty], "+!++", ["Chữ tràn khung"]],
   ["never fits the contract", [{}, {}, {}], "+!++", ["Chưa viết được slide này"]],
 ])("the second slide %s", async (_, answers, states, errors) => {
   const deck = await testDeck();

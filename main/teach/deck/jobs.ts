@@ -10,7 +10,7 @@ import { checkTeachSetup } from "../artifacts.ts";
 import { templateLookForAi } from "../templates/look.ts";
 import type { DeckTemplates } from "../templates/service.ts";
 import { deckAppearance } from "./appearance.ts";
-import { approvedLessonText, outlineTurns } from "./outline.ts";
+import { approvedLessonText, writeOutline } from "./outline.ts";
 import type { DeckService, LoadedDeck } from "./service.ts";
 import type { SlideWriter } from "./slide-writer.ts";
 
@@ -41,7 +41,7 @@ export function DeckJobs(needs: JobNeeds & { decks: DeckService; writer: SlideWr
     const { template, scale } = deckAppearance(templates, before);
     const common = { ...teachAiInput(setup), mau: template && templateLookForAi(template) };
     const giaoAn = approvedLessonText(core.store.db(), projectId, setup);
-    const outline = await outlineTurns(run, { ...common, soSlide: DECK_KNOWLEDGE_SLIDES, quiz: setup.quiz, giaoAn });
+    const outline = await writeOutline(run, { ...common, soSlide: DECK_KNOWLEDGE_SLIDES, quiz: setup.quiz, giaoAn });
     if ("stop" in outline) return outline;
 
     run.stage = "store";

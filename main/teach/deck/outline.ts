@@ -13,7 +13,7 @@ import { listVersions } from "#data/artifact/versions.ts";
 import { errorStop, type JobRun, type JobStop, type Reply } from "../../artifact/jobs.ts";
 
 const OUTLINE_SKILL = "k12.deck2.outline";
-const OUTLINE_TURNS = 3;
+const OUTLINE_ATTEMPTS = 3;
 
 /** Topics in the teacher's own words all have the same key, and are told apart by their names. */
 function sameLessonScope(a: TeachSetup, b: TeachSetup) {
@@ -43,7 +43,7 @@ export function fixLookColours<Look extends DeckLook>(look: Look): Look {
 const fixOutlineColours = (outline: Kieu2OutlineOutput) => ({ ...outline, giaoDien: fixLookColours(outline.giaoDien) });
 
 /** A palette that cannot be read goes back to the AI once. If no better one comes, it is repaired here. */
-export async function outlineTurns(
+export async function writeOutline(
   run: JobRun,
   request: Omit<Kieu2OutlineInput, "loi">,
 ): Promise<Kieu2OutlineOutput | JobStop> {
@@ -51,11 +51,11 @@ export async function outlineTurns(
   let held: Kieu2OutlineOutput | undefined;
   let loi: string[] | null = null;
 
-  for (let turn = 0; turn < OUTLINE_TURNS; turn += 1) {
+  for (let attempts = 0; attempts < OUTLINE_ATTEMPTS; attempts += 1) {
     const reply: Reply<Kieu2OutlineOutput> = await run.ask({
       ...call,
       input: { ...request, loi },
-      useCache: turn === 0,
+      useCache: attempts === 0,
     });
     if ("stop" in reply) return reply;
     if ("failed" in reply) {

@@ -1,6 +1,6 @@
 /**
  * Has the AI write slides, several at a time. Each answer is run in the checker's window, and what went wrong there goes
- * back to the AI, until the slide passes or its turns are used up.
+ * back to the AI, until the slide passes or its attempts are used up.
  */
 import { canonicalJson } from "#core/artifact/fingerprint.ts";
 import { isBlank } from "#core/base/plain-text.ts";
@@ -13,7 +13,7 @@ import { recordDiag } from "../../host/diagnostics.ts";
 import { type SlideChecker, UNMEASURED_CHECK } from "../slides/checker.ts";
 import type { DeckAppearance } from "../slides/page-options.ts";
 
-export const TURNS_PER_SLIDE = 3;
+export const ATTEMPTS_PER_SLIDE = 3;
 
 /** The backend lets an account have two calls in flight; a tool on this machine has no such limit. */
 const slideParallelism = (core: AppCore) => (usesLocalAi(core) ? 6 : 2);
@@ -82,7 +82,7 @@ export function SlideWriter({ core, checker }: { core: AppCore; checker: SlideCh
     let input = ask(rewrite ? { html: planned.html, js: planned.js } : null, null);
     let slide: Slide | null = null;
 
-    for (let turn = 0; turn < TURNS_PER_SLIDE; turn += 1) {
+    for (let attempts = 0; attempts < ATTEMPTS_PER_SLIDE; attempts += 1) {
       const request = canonicalJson(input);
       const reply = await run.ask({ ...call, input, useCache: !rewrite && !sent.has(request) });
       sent.add(request);

@@ -28,9 +28,9 @@ const BODY_SKILL = "k12.lesson.body";
 const REVIEW_SKILL = "k12.lesson.review";
 
 /** The units of a generation, by the numbers under which the job card finds them. */
-const FIRST_BODY = { seq: 1, turns: 3, useCache: true };
+const FIRST_BODY = { seq: 1, maxAttempts: 3, useCache: true };
 /** The cache would only answer with the short body again. */
-const SECOND_BODY = { seq: 2, turns: 1, useCache: false };
+const SECOND_BODY = { seq: 2, maxAttempts: 1, useCache: false };
 const REVIEW_SEQ = 3;
 
 export function LessonJobs(needs: JobNeeds & { lessons: LessonService }) {
@@ -40,10 +40,10 @@ export function LessonJobs(needs: JobNeeds & { lessons: LessonService }) {
     const written = await writeLongEnough(run, setup);
     if ("stop" in written) return written;
     const { body, ...guard } = written;
-    const turn = await lessonReviewTurn(run, REVIEW_SEQ, setup, body, core.clock());
-    if ("stop" in turn) return turn;
+    const reviewed = await writeReview(run, REVIEW_SEQ, setup, body, core.clock());
+    if ("stop" in reviewed) return reviewed;
     // A plan whose review has failed is a plan all the same.
-    const { review } = turn;
+    const { review } = reviewed;
 
     run.stage = "store";
     const { jobId, artifactId, regenerate } = run.job;
@@ -53,9 +53,9 @@ export function LessonJobs(needs: JobNeeds & { lessons: LessonService }) {
 
   /** The review is all that this job is for: one that fails ends it in error, and never takes a good one's place. */
   async function reviewStored(run: JobRun, { model, version }: LoadedLesson) {
-    const turn = await lessonReviewTurn(run, 1, model.setup, model.body!, core.clock());
-    if ("stop" in turn) return turn;
-    const { review, failure } = turn;
+    const reviewed = await writeReview(run, 1, model.setup, model.body!, core.clock());
+    if ("stop" in reviewed) return reviewed;
+    const { review, failure } = reviewed;
     run.stage = "store";
     if (!failure || model.review?.state !== "done")
       lessons.storeReview({ artifactId: version.artifactId, versionId: version.id, review });
@@ -80,29 +80,29 @@ export type LessonJobs = ReturnType<typeof LessonJobs>;
 /** A short body gets one rival. When that cannot be written, the short one is still a plan. */
 async function writeLongEnough(run: JobRun, setup: TeachSetup) {
   run.stage = "body";
-  const first = await bodyTurns(run, setup, FIRST_BODY);
+  const first = await writeBody(run, setup, FIRST_BODY);
   if ("stop" in first) return first;
   if (first.chars >= SHORT_BODY_CHARS) return pickLessonBody(first, null);
-  const second = await bodyTurns(run, setup, SECOND_BODY);
+  const second = await writeBody(run, setup, SECOND_BODY);
   if (!("stop" in second)) return pickLessonBody(first, second);
   return second.stop === "cancelled" ? second : { ...first, regenerated: true };
 }
 
 /** Asks again only for an answer that came and did not fit. */
-async function bodyTurns(
+async function writeBody(
   run: JobRun,
   setup: TeachSetup,
-  { seq, turns, useCache }: typeof FIRST_BODY,
+  { seq, maxAttempts, useCache }: typeof FIRST_BODY,
 ): Promise<{ body: LessonBody; chars: number } | JobStop> {
   const attempt = { n: 0 };
-  for (let turn = 0; turn < turns; turn += 1) {
+  for (let attempts = 0; attempts < maxAttempts; attempts += 1) {
     const reply = await run.ask({
       skillId: BODY_SKILL,
       input: lessonBodyInput(setup),
       output: LessonBodyOutput,
       seq,
       attempt,
-      useCache: useCache && turn === 0,
+      useCache: useCache && attempts === 0,
       accept: (answer) => checkLessonBody(setup, answer).ok,
     });
     if ("stop" in reply) return reply;
@@ -114,7 +114,7 @@ async function bodyTurns(
 }
 
 /** A review that fails is a review too, with its `failure` beside it; only the teacher's cancelling gives none. */
-async function lessonReviewTurn(
+async function writeReview(
   run: JobRun,
   seq: number,
   setup: TeachSetup,
