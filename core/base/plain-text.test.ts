@@ -27,4 +27,6 @@ test("a cut comes after the cleaning, and never splits a pair", () => {
   expect(normalizeWithin("a—b😀", 5)).toBe("a, b");
   expect(truncateText("ab😀cd", 4, "…")).toBe("ab…");
   expect(truncateText("ab😀", 4, "…")).toBe("ab😀");
+  expect(truncateText("ab😀", 3)).toBe("ab");
+  expect(truncateText("abcdef", 1, "...")).toBe("...");
 });

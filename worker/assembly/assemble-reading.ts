@@ -1,4 +1,6 @@
 /** The last stage of a read: from the pages of any kind of file to the reading that the main process stores. */
+
+import { truncateText } from "#core/base/plain-text.ts";
 import type { DocumentBlock, DocumentPage, DocumentReading, DocumentSection } from "#core/documents/reading.ts";
 import { type BlockDraft, isFurniture } from "../block-draft.ts";
 import { buildDocumentGraph } from "../graph/document-graph.ts";
@@ -8,7 +10,6 @@ import { buildSections, type SectionEntry, type SectionTree } from "../graph/sec
 import { type CrossPageLink, findTableColumnMismatches, linkAcrossPages } from "../layout/continuation.ts";
 import type { OcrPageLines } from "../messages.ts";
 import type { ReadPages } from "../read-page.ts";
-import { truncateText } from "../text/strings.ts";
 import { readOfficeBlocks } from "./office-blocks.ts";
 import { provenOfficeFonts } from "./office-runs.ts";
 import { pageRoute, type RoutedPage } from "./page-route.ts";

@@ -1,7 +1,9 @@
 /** Finds the terms that a document defines: by a phrase, by quotation marks, or in a section made for definitions. */
+
+import { truncateText } from "#core/base/plain-text.ts";
 import type { BlockDraft } from "../block-draft.ts";
 import { parseNumberingMarker } from "../text/markers.ts";
-import { countWords, singleLine, truncateText } from "../text/strings.ts";
+import { countWords, singleLine } from "../text/strings.ts";
 import type { GraphDraft } from "./draft.ts";
 import { chainOf, type SectionEntry } from "./sections.ts";
 

@@ -2,8 +2,9 @@
  * The grammar in which Vietnamese law points at itself, from the smallest unit to the largest: "điểm a và điểm b khoản
  * 1, khoản 2 Điều 9 của Nghị định số 100/2019/NĐ-CP". Patterns are sticky: each is tried at one place of the text.
  */
+
+import { truncateText } from "#core/base/plain-text.ts";
 import { WORD_END } from "../text/markers.ts";
-import { truncateText } from "../text/strings.ts";
 import { MAX_LABEL } from "./draft.ts";
 
 export interface LegalAddress {

@@ -2,9 +2,10 @@
  * Finds where the text points at something: "quy định tại khoản 2 Điều 5", "xem Bảng 2.1". What lies in the document is
  * looked up, what lies in another instrument becomes a node of its own, and the rest stays as an edge without an end.
  */
+
+import { truncateText } from "#core/base/plain-text.ts";
 import type { NodeKind } from "#core/documents/vocabulary.ts";
 import { WORD_END } from "../text/markers.ts";
-import { truncateText } from "../text/strings.ts";
 import { type Anchor, anchorKey, type GraphDraft, type GraphRef, MAX_LABEL, scannedText, sectionRef } from "./draft.ts";
 import {
   findInstrumentName,

@@ -3,11 +3,13 @@
  * section has a rank, and nests inside the nearest open section of a smaller one: a numbered heading has the rank of
  * its kind of numbering, an unnumbered one earns its rank by how it is set.
  */
+
+import { truncateText } from "#core/base/plain-text.ts";
 import { FRONT_SECTION_TITLE } from "#core/documents/vocabulary.ts";
 import { type BlockDraft, isFurniture } from "../block-draft.ts";
 import { isContentsLine, isContentsTitle, opensArticle, TAB_PAGE_NUMBER } from "../text/block-type.ts";
 import { type MarkerKind, type NumberingMarker, parseClauseMarker, parseNumberingMarker } from "../text/markers.ts";
-import { isAllCaps, truncateText } from "../text/strings.ts";
+import { isAllCaps } from "../text/strings.ts";
 
 export interface SectionEntry {
   /** Its place in the list of sections. */

@@ -1,8 +1,9 @@
-/** How much of a page its pictures cover. Pictures overlap, so the page is cut into a grid and the cells are counted. */
+/** Where the pictures of a page lie, and how much of it they cover. */
 import type { PDFPageProxy } from "pdfjs-dist";
 import { MAX_PICTURE_PIXELS } from "#core/picture/gray.ts";
+import { coveredShare } from "../coverage.ts";
 import { type ImageRecord, toGrayPicture } from "../ocr/gray-picture.ts";
-import type { ReadOptions } from "../read-page.ts";
+import type { Box, ReadOptions } from "../read-page.ts";
 import { readingThresholds } from "../reading-thresholds.ts";
 import { GraphicsStack, IDENTITY, type Matrix, type Operator, pageObject } from "./operators.ts";
 
@@ -10,14 +11,13 @@ import { GraphicsStack, IDENTITY, type Matrix, type Operator, pageObject } from 
 interface ImagePlacement {
   /** Its name among the page's objects, or the picture itself when it stands in the operator. */
   source: string | ImageRecord | undefined;
-  cells: Set<number>;
+  /** In fractions of the page. */
+  boxes: Box[];
   /** NaN when the operators do not say. */
   pixels: number;
   /** The place of the last operator that paints it. */
   lastPainted: number;
 }
-
-const GRID = 64;
 
 export const PICTURE_OPERATORS = [
   "paintImageXObject",
@@ -26,18 +26,11 @@ export const PICTURE_OPERATORS = [
   "paintImageXObjectRepeat",
 ];
 
-function gridRange(places: number[], from: number, to: number) {
-  const cells = places.map((place) => (GRID * (place - from)) / (to - from));
-  return { first: Math.max(0, Math.floor(Math.min(...cells))), end: Math.min(GRID, Math.ceil(Math.max(...cells))) };
-}
-
 /** A picture fills the unit square of its matrix. */
-function markCells(cells: Set<number>, [a, b, c, d, e, f]: Matrix, view: number[]) {
-  const columns = gridRange([e, a + e, c + e, a + c + e], view[0]!, view[2]!);
-  const rows = gridRange([f, b + f, d + f, b + d + f], view[1]!, view[3]!);
-  for (let row = rows.first; row < rows.end; row += 1) {
-    for (let column = columns.first; column < columns.end; column += 1) cells.add(row * GRID + column);
-  }
+function boxOf([a, b, c, d, e, f]: Matrix, view: number[]): Box {
+  const xs = [e, a + e, c + e, a + c + e].map((x) => (x - view[0]!) / (view[2]! - view[0]!));
+  const ys = [f, b + f, d + f, b + d + f].map((y) => (y - view[1]!) / (view[3]! - view[1]!));
+  return { x0: Math.min(...xs), x1: Math.max(...xs), y0: Math.min(...ys), y1: Math.max(...ys) };
 }
 
 function pixelCount({ name, args: [source, width, height] }: Operator) {
@@ -54,17 +47,16 @@ export function imagePlacements(operators: Operator[], view: number[]): ImagePla
     if (!PICTURE_OPERATORS.includes(operator.name)) continue;
     const source = operator.args[0] as ImagePlacement["source"];
     const key = typeof source === "string" ? source : index;
-    const placement = placements.get(key) ?? { source, cells: new Set(), pixels: Number.NaN, lastPainted: index };
+    const placement = placements.get(key) ?? { source, boxes: [], pixels: Number.NaN, lastPainted: index };
     placement.lastPainted = index;
     placement.pixels ||= pixelCount(operator);
-    markCells(placement.cells, graphics.state.matrix, view);
+    placement.boxes.push(boxOf(graphics.state.matrix, view));
     placements.set(key, placement);
   }
   return [...placements.values()];
 }
 
-export const coverageOf = (placements: ImagePlacement[]) =>
-  new Set(placements.flatMap(({ cells }) => [...cells])).size / GRID ** 2;
+export const coverageOf = (placements: ImagePlacement[]) => coveredShare(placements.flatMap(({ boxes }) => boxes));
 
 /** The share of the page under pictures that may hold text. In doubt a picture does. */
 export async function probedCoverage(

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { mendLetters } from "./letter-mends.ts";
 import { brokenRatioOf, countStrongSyllables, syllableRatioOf, vietnameseWords } from "./measures.ts";
-import { truncateText } from "./strings.ts";
 import { isVietnameseSyllable } from "./syllables.ts";
 
 test("a syllable is an onset, a rhyme and a tone that the rhyme allows", () => {
@@ -23,12 +22,6 @@ test.each([
   ["ab\ufffd\uf0b7", 0.5],
   ["ab\f", 0.5],
 ])("broken share of %j", (text, share) => expect(brokenRatioOf(text)).toBe(share));
-
-test("a cut splits no surrogate pair and makes room for its suffix", () => {
-  expect(truncateText("ab😀", 3)).toBe("ab");
-  expect(truncateText("abcdef", 4, "…")).toBe("abc…");
-  expect(truncateText("abcdef", 1, "...")).toBe("...");
-});
 
 test.each([
   ["Ðiều 5. Chƣơng trình", "Điều 5. Chương trình"],

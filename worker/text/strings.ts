@@ -10,12 +10,6 @@ export const normalizeSpaces = (text: string) =>
 /** Composes the text and makes it one line with single spaces. */
 export const singleLine = (text: string) => text.normalize("NFC").replace(/\s+/g, " ").trim();
 
-/** At most `max` UTF-16 units, the suffix included; a surrogate pair is never split. */
-export function truncateText(text: string, max: number, suffix = "") {
-  if (text.length <= max) return text;
-  return text.slice(0, Math.max(0, max - suffix.length)).replace(/[\ud800-\udbff]$/, "") + suffix;
-}
-
 export const countMatches = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
 
 export const countWords = (text: string) => countMatches(text, /\S+/g);

@@ -1,4 +1,5 @@
 /** Turns the units that the cut forms into numbered chunks, with their text, path and place on the page. */
+import { fnv1a32OfUnits } from "#core/artifact/fingerprint.ts";
 import type { Chunk, ChunkPosition, ChunkUnit, RowRange } from "#core/documents/chunk.ts";
 import { PATH_SEPARATOR } from "#core/documents/chunk.ts";
 import type { DocumentBlock, DocumentNode } from "#core/documents/reading.ts";
@@ -82,13 +83,9 @@ function boxAround(blocks: readonly DocumentBlock[]) {
   return { x, y, w: Math.max(0, right - x), h: Math.max(0, bottom - y) };
 }
 
-const FNV_OFFSET_BASIS = 2166136261;
-const FNV_PRIME = 16777619;
-
 /** Changes with the chunk's content, also when its id stays: FNV-1a over whole UTF-16 units. */
 export function chunkStamp({ blockIds, rows, text }: Pick<Chunk, "blockIds" | "rows" | "text">) {
   const content = `${blockIds}|${rows?.map(({ block, from, to }) => `${block}:${from}-${to}`) ?? ""}|${text}`;
-  let hash = FNV_OFFSET_BASIS;
-  for (let at = 0; at < content.length; at++) hash = Math.imul(hash ^ content.charCodeAt(at), FNV_PRIME);
-  return (hash >>> 0).toString(16).padStart(8, "0");
+  const units = new Uint16Array(content.length).map((_, at) => content.charCodeAt(at));
+  return fnv1a32OfUnits(units).toString(16).padStart(8, "0");
 }

@@ -1,6 +1,7 @@
 /** Makes the stored record of a page from what Tesseract found on it. Places are fractions of the prepared image. */
 import { hash } from "node:crypto";
 import { clamp } from "#core/base/numbers.ts";
+import { truncateText } from "#core/base/plain-text.ts";
 import { codePointLength } from "#core/base/text.ts";
 import type { ImageSize } from "#core/documents/file-kind.ts";
 import {
@@ -18,7 +19,6 @@ import {
 } from "#core/documents/page-image.ts";
 import { longerSide } from "#core/picture/gray.ts";
 import { type OcrWord, parseTsv } from "#worker/ocr/tsv.ts";
-import { truncateText } from "#worker/text/strings.ts";
 import type { PreparedImage } from "../engine/page-answers.ts";
 
 /** A cut between two tiles may move so far to find a gap between lines. */

@@ -4,6 +4,7 @@ import { readFile, stat } from "node:fs/promises";
 import { basename, parse } from "node:path";
 import type { DatabaseSync } from "node:sqlite";
 import { CodedError } from "#core/base/coded-error.ts";
+import { truncateText } from "#core/base/plain-text.ts";
 import { PROJECT_NAME_MAX } from "#core/base/text.ts";
 import { DOCUMENT_NAME_MAX, DOCUMENT_SIZE_CAPS } from "#core/documents/vocabulary.ts";
 import { transaction } from "#data/base/database.ts";
@@ -16,7 +17,6 @@ import {
 } from "#data/base/files.ts";
 import { findDocumentByHash, insertDocument } from "#data/documents/records.ts";
 import { findProject } from "#data/projects/records.ts";
-import { truncateText } from "#worker/text/strings.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import type { WorkerPool } from "../engine/worker-pool.ts";
 

@@ -11,6 +11,7 @@ import {
 } from "#core/assistant/research.ts";
 import { truncateText } from "#core/base/plain-text.ts";
 import { CITATION_MARKER, stripCitationMarkers } from "#core/documents/citation-markers.ts";
+import { documentIdOf } from "#core/documents/reading.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
 import { QUOTATION } from "../citations/check.ts";
@@ -107,7 +108,7 @@ export function withoutExcerptsOf(
 export function citationSourceLookup(db: DatabaseSync): SourceLookup {
   const readings = new Map<string, ReturnType<typeof readDocumentReading>>();
   return (blockId) => {
-    const document = findDocument(db, blockId.split(":", 1)[0]!);
+    const document = findDocument(db, documentIdOf(blockId));
     if (!document) return null;
     if (!readings.has(document.id)) readings.set(document.id, readDocumentReading(db, document.id));
     const block = readings.get(document.id)?.blocks.find(({ id }) => id === blockId);

@@ -4,6 +4,7 @@ import { clamp } from "#core/base/numbers.ts";
 import type { ImageSize } from "#core/documents/file-kind.ts";
 import type { BoundingBox } from "#core/documents/reading.ts";
 import { NOTES_PATH } from "#core/documents/vocabulary.ts";
+import { coveredShare } from "../../coverage.ts";
 import type { ReadOptions, ReadPage, ReadPages } from "../../read-page.ts";
 import { readingThresholds } from "../../reading-thresholds.ts";
 import { PictureProbe, readDiagramTexts } from "../content.ts";
@@ -23,8 +24,6 @@ import { readTextBody } from "./text.ts";
 
 /** In EMU, 16 : 9. */
 const DEFAULT_SLIDE = { width: 12_192_000, height: 6_858_000 };
-/** Pictures may overlap, so what they cover is counted on a grid of so many cells each way. */
-const GRID = 64;
 /** A picture that covers less is not worth a probe. */
 const MIN_PROBED_SHARE = 0.01;
 const RASTER_PICTURE = /\.(png|jpe?g|gif|bmp|tiff?)$/i;
@@ -46,18 +45,10 @@ const inReadingOrder = (a: SlideShape, b: SlideShape) =>
   (a.box?.y ?? 0) - (b.box?.y ?? 0) ||
   (a.box?.x ?? 0) - (b.box?.x ?? 0);
 
-/** The share of the slide under boxes that are given in fractions. */
-function coverageOf(shapes: SlideShape[]) {
-  const cells = new Uint8Array(GRID * GRID);
-  const firstCell = (start: number) => Math.floor(start * GRID);
-  const endCell = (end: number) => Math.min(GRID, Math.ceil(end * GRID));
-  for (const { x, y, w, h } of shapes.flatMap(({ box }) => box ?? [])) {
-    for (let row = firstCell(y); row < endCell(y + h); row++) {
-      cells.fill(1, row * GRID + firstCell(x), row * GRID + endCell(x + w));
-    }
-  }
-  return cells.reduce((sum, cell) => sum + cell, 0) / cells.length;
-}
+const coverageOf = (shapes: SlideShape[]) =>
+  coveredShare(
+    shapes.flatMap(({ box }) => box ?? []).map(({ x, y, w, h }) => ({ x0: x, x1: x + w, y0: y, y1: y + h })),
+  );
 
 /** A slide full of photographs has lost no text, so where pictures cover much, only those that may hold text count. */
 async function imageRatioOf(
