@@ -62,3 +62,11 @@ test("a table gives its long column the room, marks totals, and leaves only form
   ]);
   expect(table.rows.map(({ cls }) => cls)).toEqual([["head"], [], ["total"], []]);
 });
+
+test.each(["Nguyễn Thị Minh Anh", ""])("in a crowded table the headers wrap before the name '%s' does", (name) => {
+  const marks = ["Thường xuyên 1", "Thường xuyên 2", "Giữa kì", "Cuối kì", "Điểm trung bình"];
+  const [widths] = fileDocumentBlocks(`|STT|Họ và tên|${marks.join("|")}|\n|-|-|-|-|-|-|-|\n|1|${name}|`).flatMap(
+    sketch,
+  );
+  expect(Number(widths!.split("/")[1])).toBeGreaterThan(30);
+});

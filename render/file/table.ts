@@ -8,6 +8,10 @@ import { inlineWithMath } from "./inline.ts";
 /** A number, a date or a word: a column of them is centred. */
 export const isShortValue = (text: string) => /^[\p{L}\p{N} .,%/+:-]{0,8}$/u.test(text);
 
+/** A column of names that are still to be filled in, or to be fetched by formulas. Its header is much shorter than a name. */
+export const awaitsNames = (header: string, body: string[]) =>
+  /^họ,? (và )?tên/i.test(header) && body.some((text) => text === "" || isFormula(text));
+
 export const isTotalRow = (cells: string[]) =>
   /^(?:tổng|cộng|trung bình|bình quân)(?:[\s:]|$)/i.test(cells.find(Boolean)?.replace(/[*_]/g, "") ?? "");
 
@@ -26,11 +30,25 @@ const MAX_MEASURED = 40;
 const NARROW_LENGTH = 14;
 /** The least percentage of such a column. */
 const WIDE_MINIMUM = 18;
+/** Room for a full name written by hand. */
+const NAME_LENGTH = 24;
 
 const textLength = (text: string) => Math.min(MAX_MEASURED, codePointLength(text.replace(/[*_`$]/g, "")));
 
 /** In percent of a line of 165 mm, at 2.3 mm a character and 8 mm of padding. */
 const naturalWidth = (length: number) => (2.3 * length + 8) / 1.65;
+
+const longestWord = (text: string) => Math.max(...text.split(" ").map(textLength));
+
+/** Where the line is too short for all, the headers wrap first: they stand once, and the texts below in every row. */
+function columnLengths(columns: string[][]) {
+  const lengthsWith = (headerLength: typeof textLength) =>
+    columns.map(([header = "", ...body]) =>
+      Math.max(awaitsNames(header, body) ? NAME_LENGTH : 2, headerLength(header), ...body.map(textLength)),
+    );
+  const whole = lengthsWith(textLength);
+  return sum(whole.map(naturalWidth)) <= 100 ? whole : lengthsWith(longestWord);
+}
 
 function exactWidths(lengths: number[]) {
   const wide = lengths.filter((length) => length > NARROW_LENGTH);
@@ -54,7 +72,7 @@ export function fileTableLayout(rows: string[][]) {
   const { columns, grid } = rectangular(rows, MAX_ROWS, MAX_COLUMNS);
   // Paper cannot compute: a formula's cell is left to be filled in by hand.
   const texts = grid.map((cells) => cells.map((text) => (isFormula(text) ? "" : text)));
-  const lengths = columns.map((column) => Math.max(2, ...texts.map((cells) => textLength(cells[column]!))));
+  const lengths = columnLengths(columns.map((column) => texts.map((cells) => cells[column]!)));
   const centred = columns.map((column) => texts.slice(1).every((cells) => isShortValue(cells[column]!)));
   const printedRow = (cells: string[], at: number) =>
     row(

@@ -1,5 +1,5 @@
 /** What the text of a table cell is in a worksheet: plain text, a number, or a formula. */
-import { readFormula } from "#render/file/formula.ts";
+import { isFormula, readFormula } from "#render/file/formula.ts";
 import { inlineWithMath } from "#render/file/inline.ts";
 import { inlineText } from "#render/nodes.ts";
 
@@ -23,8 +23,8 @@ const columnName = (column: number): string =>
 /** (0, 0) is A1. */
 export const cellRef = (column: number, row: number) => `${columnName(column)}${row + 1}`;
 
-/** Finds the sheet that a formula names: its name in the workbook, and how far down its table stands. */
-export type SheetLookup = (name: string) => { name: string; shift: number } | null;
+/** Finds the sheet that a formula names: its name in the workbook, its table, and how far down that stands. */
+export type SheetLookup = (name: string) => { name: string; rows: string[][]; shift: number } | null;
 
 export const quotedSheet = (name: string) => `'${name.replaceAll("'", "''")}'`;
 
@@ -59,4 +59,26 @@ export function rewriteFormula(cellText: string, shift: number, lookup: SheetLoo
     return sheet ? `${quotedSheet(sheet.name)}!${shiftRows(token.cells, sheet.shift)}` : token.text;
   });
   return tokens?.join("") ?? null;
+}
+
+function textAt(rows: string[][], ref: string) {
+  const [, letters = "", row] = /^\$?([A-Z]+)\$?(\d+)$/.exec(ref) ?? [];
+  return rows[Number(row) - 1]?.find((_, column) => columnName(column) === letters) ?? "";
+}
+
+/**
+ * The longest text that a cell is known to show. A formula may show a string or a cell that it hands on as it is, such
+ * as a pupil's name from another sheet; of what it calculates nothing is known.
+ */
+export function shownText(cellText: string, rows: string[][], lookup: SheetLookup) {
+  const tokens = readFormula(cellText)?.filter(({ kind }) => kind !== "space");
+  if (!tokens) return cellText;
+  const isEdge = (at: number, signs: string) => !tokens[at] || signs.includes(tokens[at].text.at(-1)!);
+  const handedOn = tokens.filter((_, at) => isEdge(at - 1, "(,;") && isEdge(at + 1, ",;)"));
+  const texts = handedOn.map((token) => {
+    if (token.kind !== "reference") return token.kind === "string" ? token.text.slice(1, -1) : "";
+    const text = textAt(token.sheet === undefined ? rows : (lookup(token.sheet)?.rows ?? []), token.cells);
+    return isFormula(text) ? "" : plainCellText(text);
+  });
+  return texts.reduce((longest, text) => (text.length > longest.length ? text : longest), "");
 }

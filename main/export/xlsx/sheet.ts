@@ -3,9 +3,9 @@ import { sum } from "#core/base/lists.ts";
 import { truncateText } from "#core/base/plain-text.ts";
 import { codePointLength } from "#core/base/text.ts";
 import { isFormula } from "#render/file/formula.ts";
-import { isShortValue, isTotalRow, rectangular } from "#render/file/table.ts";
+import { awaitsNames, isShortValue, isTotalRow, rectangular } from "#render/file/table.ts";
 import { escapeXml, XML_DECLARATION } from "../xml.ts";
-import { cellRef, parseCellNumber, plainCellText, rewriteFormula, type SheetLookup } from "./cells.ts";
+import { cellRef, parseCellNumber, plainCellText, rewriteFormula, type SheetLookup, shownText } from "./cells.ts";
 import { countedList, SPREADSHEET_NAMESPACE, XlsxCellStyle } from "./styles.ts";
 import type { SheetTable } from "./tables.ts";
 
@@ -18,8 +18,7 @@ const MAX_CELL_TEXT = 32_767;
 const MIN_WIDTH = 6;
 const MAX_WIDTH = 48;
 const FORMULA_WIDTH = 9;
-/** An empty column of names is there to be filled, and its header is much shorter than a name. */
-const NAME_HEADER = /^họ,? (và )?tên/i;
+const BOLD_LETTER_WIDTH = 1.25;
 const NAME_WIDTH = 26;
 /** A wider table is printed in landscape. */
 const PORTRAIT_WIDTH = 118;
@@ -45,11 +44,11 @@ export function tableHeadOffset(table: SheetTable) {
 }
 
 /** A header may wrap once, but never inside a word. */
-function columnWidth(header: string, body: string[]) {
+function columnWidth(header: string, body: string[], shown: (text: string) => string) {
   const longestWord = Math.max(...header.split(/\s+/).map(codePointLength));
-  const headerNeed = Math.ceil(Math.max(longestWord, Math.ceil(codePointLength(header) / 2)) * 1.25 + 3);
-  const needs = body.map((text) => (isFormula(text) ? FORMULA_WIDTH : Math.ceil(codePointLength(text) * 1.15) + 3));
-  const least = NAME_HEADER.test(header) && body.includes("") ? NAME_WIDTH : MIN_WIDTH;
+  const headerNeed = Math.ceil(Math.max(longestWord, Math.ceil(codePointLength(header) / 2)) * BOLD_LETTER_WIDTH + 3);
+  const needs = body.map((text) => Math.ceil(codePointLength(shown(text)) * 1.15) + 3);
+  const least = awaitsNames(header, body) ? NAME_WIDTH : body.some(isFormula) ? FORMULA_WIDTH : MIN_WIDTH;
   return Math.min(MAX_WIDTH, Math.max(least, headerNeed, ...needs));
 }
 
@@ -59,10 +58,11 @@ function widenedFor(lineWidth: number, widths: number[]) {
   return widths.map((width) => Math.min(MAX_WIDTH, Math.round(width * factor)));
 }
 
-/** Rows have a fixed height, which would hide all but one line of a text that wraps in the widest column. */
-function wrappedHeight(cells: string[]) {
-  const longest = Math.max(...cells.map((text) => (isFormula(text) ? 0 : codePointLength(text))));
-  return longest > MAX_WIDTH ? Math.min(MAX_HEIGHT, Math.ceil(longest / MAX_WIDTH) * LINE_HEIGHT + 4) : undefined;
+/** Rows have a fixed height, which would hide all but one line of a text that wraps in its cell. */
+function wrappedHeight(texts: string[], widths: number[]) {
+  const letterWidth = isTotalRow(texts) ? BOLD_LETTER_WIDTH : 1;
+  const lines = Math.max(...texts.map((text, at) => Math.ceil((codePointLength(text) * letterWidth) / widths[at]!)));
+  return lines > 1 ? Math.min(MAX_HEIGHT, lines * LINE_HEIGHT + 4) : undefined;
 }
 
 function textCell(ref: string, style: number, text: string) {
@@ -121,10 +121,13 @@ export function XlsxSheetWriter(table: SheetTable, lookup: SheetLookup) {
   );
   const body = others.filter((cells) => !isTotalRow(cells));
   const bodyColumns = columns.map((column) => body.map((cells) => cells[column]!));
-  const centred = bodyColumns.map((texts) => texts.every((text) => isShortValue(text) || isFormula(text)));
+  const shown = (text: string) => shownText(text, table.rows, lookup);
+  const centred = bodyColumns.map(
+    (texts, column) => !awaitsNames(header[column]!, texts) && texts.map(shown).every(isShortValue),
+  );
   const widths = widenedFor(
     Math.max(0, ...titleRows.map(({ text, letterWidth }) => codePointLength(text) * letterWidth)),
-    bodyColumns.map((texts, column) => columnWidth(header[column]!, texts)),
+    bodyColumns.map((texts, column) => columnWidth(header[column]!, texts, shown)),
   );
 
   function valueRow(cells: string[], row: number) {
@@ -133,7 +136,8 @@ export function XlsxSheetWriter(table: SheetTable, lookup: SheetLookup) {
     const xml = cells.map((text, column) =>
       valueCell(cellRef(column, row), centred[column] ? inMiddle : plain, text, rewriteFormula(text, offset, lookup)),
     );
-    return rowXml(row, xml, wrappedHeight(cells));
+    const labelWidth = sum(widths.slice(0, labelSpan(cells)));
+    return rowXml(row, xml, wrappedHeight(cells.map(shown), widths.with(0, labelWidth)));
   }
 
   const headCells = header.map((text, column) => textCell(cellRef(column, offset), XlsxCellStyle.head, text));

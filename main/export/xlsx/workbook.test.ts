@@ -27,7 +27,9 @@ test.each([
   ["=ifs(B2>=5;RANK.EQ(B2;B$2:B$9))", "_xlfn.IFS(B5>=5,_xlfn.RANK.EQ(B5,B$5:B$12))"],
   ["=SUM('Lớp 10A'!B2:B3)+Khác!B2", "SUM('Cô Lan''s'!B4:B5)+Khác!B2"],
 ])("the formula %s is stored as %s", (text, stored) =>
-  expect(rewriteFormula(text, 3, (name) => (name === "Lớp 10A" ? { name: "Cô Lan's", shift: 2 } : null))).toBe(stored),
+  expect(
+    rewriteFormula(text, 3, (name) => (name === "Lớp 10A" ? { name: "Cô Lan's", rows: [], shift: 2 } : null)),
+  ).toBe(stored),
 );
 
 test.each([
@@ -90,6 +92,21 @@ test("a workbook of two tables is valid, and its formulas follow the tables down
 test("a column of names that is still to be filled has room for a name", async () => {
   const sheet = packageParts(await writeXlsx("| STT | Họ và tên |\n|-|-|\n| 1..35 | |"))["xl/worksheets/sheet1.xml"];
   expect(sheet).toContain('<col min="2" max="2" width="26"');
+});
+
+test("what a formula fetches or says, and a total's label, has room in its cell", async () => {
+  const file = `## Kì I
+| Khoản | Họ và tên |
+|-|-|
+| Thuê xe đi tham quan | |
+## Năm
+| STT | Khoản | Họ và tên | Loại | Số |
+|-|-|-|-|-|
+| 1 | ='Kì I'!A2 | ='Kì I'!B2 | =IF(E2>8,"Hoàn thành xuất sắc","") | =IF('Kì I'!A2="","",2) |
+| Tổng cộng | Số em | | | =E2 |`;
+  const sheet = packageParts(await writeXlsx(file))["xl/worksheets/sheet2.xml"]!;
+  expect([...sheet.matchAll(/ width="(\d+)"/g)].map((match) => Number(match[1]))).toEqual([7, 26, 26, 25, 9]);
+  expect(sheet).toContain('<row r="5" ht="36"');
 });
 
 const TERM = "Bảng điểm môn Toán lớp 10A1 năm học này, học kì";

@@ -27,7 +27,7 @@ function sheetLookup(tables: SheetTable[], names: string[]): SheetLookup {
       asSheetName(name) === name ? -1 : headings.findIndex((heading) => heading.startsWith(key)),
       sheets.indexOf(asSheetName(name)),
     ].find((found) => found >= 0);
-    return at === undefined ? null : { name: names[at]!, shift: tableHeadOffset(tables[at]!) };
+    return at === undefined ? null : { name: names[at]!, rows: tables[at]!.rows, shift: tableHeadOffset(tables[at]!) };
   };
 }
 
