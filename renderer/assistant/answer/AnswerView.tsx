@@ -35,7 +35,7 @@ export function AnswerView({
   /** The call that writes or wrote this answer, while the store holds it. */
   live: LiveCall | null;
   facts: Facts;
-  /** The teacher's question. */
+  /** The teacher's wish, for a card to pass on. */
   asked: string | undefined;
   actions: AssistantActions;
   surface: Surface;

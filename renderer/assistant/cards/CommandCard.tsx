@@ -1,11 +1,13 @@
 import { useState } from "react";
 import type { ActionCard } from "#core/assistant/action-card.ts";
+import { MAX_NOTE_LENGTH } from "#core/exam/setup.ts";
 import { Button } from "../../kit/Button.tsx";
 import { ConfirmDialog } from "../../kit/ConfirmDialog.tsx";
 import { keyGuard } from "../../shell/key-guards.ts";
 import { appMessages } from "../../texts/app-messages.ts";
 import { appTexts } from "../../texts/app-texts.ts";
 import { dateTimeLabel } from "../../texts/dates.ts";
+import { limitTexts } from "../../texts/limit-texts.ts";
 import { type AssistantActions, useAssistant } from "../store.ts";
 import { ActionBox } from "./ActionBox.tsx";
 import { cardAllowed, cardButtonLabel, cardMeta, cardTitle, type RunnableCard } from "./command-card.ts";
@@ -53,13 +55,15 @@ export function CommandCard({
     if (done) onRan();
   };
 
+  const isWishCut = card.command === "prefill_setup" && (asked?.trim().length ?? 0) > MAX_NOTE_LENGTH;
+  const cutNotice = isWishCut ? limitTexts.wishCut(MAX_NOTE_LENGTH) : null;
   const time = ranAt && dateTimeLabel(ranAt);
   return (
     <ActionBox
       icon={cardIcons[card.command === "prefill_setup" ? card.kind : card.command]}
       head={card.label}
       meta={cardMeta(card)}
-      warning={state === "failed" ? appTexts.cardUnavailable : null}
+      warning={state === "failed" ? appTexts.cardUnavailable : cutNotice}
     >
       {time && <span>Đã chạy lúc {time}</span>}
       <Button

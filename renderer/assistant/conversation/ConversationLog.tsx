@@ -9,6 +9,7 @@ import { Icon } from "../../kit/icons.tsx";
 import type { Surface } from "../answer/AnswerFooter.tsx";
 import { AnswerView } from "../answer/AnswerView.tsx";
 import { factsOfItems, questionBefore, storedErrorText } from "../answer/rules.ts";
+import { wishBehind } from "../cards/wish.ts";
 import { holdsTex } from "../composer/OfferText.tsx";
 import { isRunningCall, type LiveCall } from "../state/live-calls.ts";
 import { type AssistantActions, useAssistant, useChatSlotSetter } from "../store.ts";
@@ -31,15 +32,18 @@ export function ConversationLog(place: Place) {
     if (message.role !== "assistant") return <Message key={message.id} message={message} />;
     const question = questionBefore(messages, index);
     const own = live?.callId === message.callId ? live : null;
-    const answer = { message, live: own, sent: question?.context, asked: question?.text };
+    const asked = wishBehind((own ?? message).blocks, messages.slice(0, index));
+    const answer = { message, live: own, sent: question?.context, asked };
     return <Answer key={message.callId ?? message.id} {...answer} {...place} />;
   });
 
   // The conversation may be read again, with the question in it, before the send has ended.
   const holdsPending = detail?.liveCallId && lastQuestion?.text === pending;
-  if (pending !== null && !holdsPending) rows.push(<Question key="pending" text={pending} />);
+  const isUnstored = pending !== null && !holdsPending;
+  if (isUnstored) rows.push(<Question key="pending" text={pending} />);
   if (live && !messages.some(({ callId }) => callId === live.callId)) {
-    const answer = { message: null, live, sent: sentItems, asked: pending ?? lastQuestion?.text };
+    const unstored = isUnstored ? [{ role: "user" as const, text: pending, blocks: [], ran: [] }] : [];
+    const answer = { message: null, live, sent: sentItems, asked: wishBehind(live.blocks, [...messages, ...unstored]) };
     rows.push(<Answer key={live.callId} {...answer} {...place} />);
   }
 
