@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { JOB_KINDS } from "#core/ai/job-kinds.ts";
 import type { LastJobRecord } from "#core/artifact/record.ts";
 import { LessonReviewOutput } from "#core/teach/lesson-skills.ts";
@@ -141,6 +141,20 @@ test("stopping all cancels the call in flight, which counts as billed, and waits
   expect(steps()).toMatchObject([{ status: "cancelled", billed: true }]);
   expect([ended, lastJob()?.costFinal, kit.runningFor(job.artifactId)]).toEqual([["cancelled"], false, null]);
   expect([kit.cancel(job.jobId), ai.backend.received("jobUsage")]).toEqual([false, []]);
+});
+
+test("an answer that arrives just as its job is cancelled is neither used nor kept", async () => {
+  const ai = await testAi();
+  const { job, place, steps } = beginTestJob(ai);
+  const callSkill = ai.client.callSkill;
+  vi.spyOn(ai.client, "callSkill").mockImplementationOnce(async (call) => {
+    const answer = await callSkill(call);
+    ai.kit.cancel(job.jobId);
+    return answer;
+  });
+  expect(await ai.kit.callOnce(job, ai.token, briefStep())).toEqual({ stop: "cancelled" });
+  expect(steps()).toMatchObject([{ status: "cancelled", billed: true }]);
+  expect(await ai.kit.callOnce(beginTestJob(ai, place).job, ai.token, briefStep())).toMatchObject({ kind: "result" });
 });
 
 test("a job on a local tool takes no made-up answer from the cache, and has no cost to ask for", async () => {

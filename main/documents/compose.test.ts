@@ -244,6 +244,19 @@ test("a page gets one attempt a start and three in all; an update gives it, and 
   expect(attempts).toEqual([[1, 2], [1], [1], [], [2, 1], []]);
 });
 
+test("starts in which the machine cannot recognise at all cost a page none of its attempts", async () => {
+  const read = readingWith([1]);
+  const broken = { read, failing: { 0: "Error", 1: "Error" } };
+  let app = start(broken);
+  app.sources.resumeWork();
+  await app.add();
+  for (const options of [broken, broken, broken, { read }]) {
+    await app.settled();
+    app = await restart(app, options);
+  }
+  expect(await app.settled()).toMatchObject({ pagesUnread: 0, blockCount: 1 });
+});
+
 test.each([
   ["three failures in a row end a document", { 2: "Error", 3: "Error", 4: "Error" }, [1, 2, 3, 4], 3],
   ["a refusal between them does not", { 2: "Error", 3: "Error", 4: "PageRefused", 5: "Error" }, PAGES, 3],
@@ -265,6 +278,15 @@ test("a page is drawn once for the viewer, and one that cannot be drawn is no er
   const image = { pageNo: 1, width: 1, height: 1, dataUrl: "data:image/jpeg;base64,AA==" };
   expect(images).toEqual([image, image, null, null].map((image) => ({ ok: true, data: { image } })));
   expect(app.drawn).toEqual([1, 2]);
+});
+
+test("the same page of another document is drawn from that document", async () => {
+  const app = start();
+  for (const name of ["toan.pdf", "van.pdf"]) {
+    const { documentId } = await app.add(name);
+    await dispatchCommand(app.handlers, "getPageImage", { documentId, pageNo: 1 });
+  }
+  expect(app.drawn).toEqual([1, 1]);
 });
 
 test("the viewer is told where each block stands", async () => {
