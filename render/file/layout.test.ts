@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { PrintBlock } from "#core/artifact/print-document.ts";
+import { range } from "#core/base/lists.ts";
 import { inlineText } from "../nodes.ts";
 import { fileDocument, fileDocumentBlocks } from "./layout.ts";
 import { fileTableLayout } from "./table.ts";
@@ -69,4 +70,14 @@ test.each(["Nguyễn Thị Minh Anh", ""])("in a crowded table the headers wrap 
     sketch,
   );
   expect(Number(widths!.split("/")[1])).toBeGreaterThan(30);
+});
+
+test("a month's attendance keeps all its days, each part with the pupils' names", () => {
+  const days = range(31).map((day) => `${day + 1}`);
+  const file = `| STT | Tên | ${days.join(" | ")} |\n|${"-|".repeat(33)}\n| 1 | An |${" x |".repeat(31)}`;
+  const parts = fileDocumentBlocks(file).map(sketch);
+  expect(parts.map((part) => part[1])).toEqual(
+    [days.slice(0, 16), days.slice(16)].map((own) => `STT|Tên|${own.join("|")}`),
+  );
+  expect(parts[1]![2]).toBe(`1|An${"|x".repeat(15)}`);
 });

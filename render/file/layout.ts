@@ -5,7 +5,7 @@ import { br, paragraph, textRun, upperCased } from "../nodes.ts";
 import { type DirectiveName, type FileBlock, readFileBlocks } from "./blocks.ts";
 import { inlineWithMath, MAX_INLINES } from "./inline.ts";
 import { type FileHead, fileHeaderBlocks, fileSignatureBlocks, type SignatureGroup } from "./official-parts.ts";
-import { fileTableLayout } from "./table.ts";
+import { fileTables } from "./table.ts";
 
 type Directive = Extract<FileBlock, { kind: "directive" }>;
 
@@ -96,7 +96,7 @@ function bodyBlocks(block: FileBlock): PrintBlock[] {
       return [limited(["justify", "indent"], [lead, ...inlineWithMath(block.text)])];
     }
     case "table":
-      return [fileTableLayout(block.rows)];
+      return fileTables(block.rows);
     case "rule":
       return [{ t: "rule" }];
     case "directive":

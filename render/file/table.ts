@@ -81,3 +81,25 @@ export function fileTableLayout(rows: string[][]) {
     );
   return table(["steps"], wholeWidths(exactWidths(lengths)), 1, texts.map(printedRow));
 }
+
+/** A row's number and its name, which stand before each part of a table that is too wide. */
+const LEADING_COLUMNS = 2;
+
+/** In as few pieces as `most` allows, of about one length. */
+function inPieces<Item>(items: Item[], most: number) {
+  const count = Math.max(1, Math.ceil(items.length / most));
+  const length = Math.ceil(items.length / count);
+  return range(count).map((at) => items.slice(at * length, (at + 1) * length));
+}
+
+/** A table that one printed table cannot hold, such as a month's attendance, goes on in further ones. */
+export function fileTables(rows: string[][]) {
+  const { columns, grid } = rectangular(rows, rows.length, Number.POSITIVE_INFINITY);
+  const [head = [], ...body] = grid;
+  return inPieces(columns.slice(LEADING_COLUMNS), MAX_COLUMNS - LEADING_COLUMNS).flatMap((own) => {
+    const shown = [...columns.slice(0, LEADING_COLUMNS), ...own];
+    return inPieces(body, MAX_ROWS - 1).map((part) =>
+      fileTableLayout([head, ...part].map((cells) => shown.map((column) => cells[column]!))),
+    );
+  });
+}
