@@ -29,6 +29,21 @@ test("a plot is as tall as its scale asks, within bounds, and marks the points i
   expect(describeFigure(graph())).toBe("đồ thị y = x^2-4x+3 trên [-2; 4] × [-2; 6], điểm I(2; -1,5)");
 });
 
+test("a label steps aside where a line would run through it", () => {
+  const wave = graph({
+    ham: [{ f: "3*sin(pi*x)", nhan: "" }],
+    x: [-2, 2],
+    y: [-4, 4],
+    diem: [{ x: 1.5, y: -3, nhan: "M" }],
+  });
+  const { svg } = renderFigure(wave)!;
+  const placeOf = (label: string) =>
+    new RegExp(`<text x="(\\S+)" y="(\\S+)"[^>]*>${label}<`).exec(svg)!.slice(1).map(Number);
+  // The curve falls through the mark 1 at x = 346, and rises again from M at (399; 434).
+  expect(placeOf("1")).toEqual([343, 276]);
+  expect(placeOf("M")).toEqual([406, 451]);
+});
+
 test.each([
   ["<script><rect/></script><LINE onclick='x()' style='a' href=b x1=1/>", '<line x1="1"/>'],
   ['<rect fill="url( #g )" stroke="URL(http://a/#g)" stroke="red" id="a b"/>', '<rect fill="url(#g)"/>'],

@@ -2,7 +2,8 @@
 import { clamp } from "../../base/numbers.ts";
 import type { AxisRange, GraphFigure } from "../figure.ts";
 import { type Point, sampleCurve } from "./curve.ts";
-import { type Formula, parseFormula } from "./formula.ts";
+import { parseFormula } from "./formula.ts";
+import { CHAR_WIDTH, LABEL_INSET, LabelPlaces, LETTER_HEIGHT, type Place } from "./label-places.ts";
 
 /** An SVG and its size in pixels. */
 export type RenderedFigure = { svg: string; w: number; h: number };
@@ -15,10 +16,7 @@ const NARROW_WIDTH = 320;
 const MIN_HEIGHT = 200;
 const MAX_HEIGHT = 520;
 const MARGIN = 28;
-/** No font is measured here; this is about right for the figure's one font and size. */
-const CHAR_WIDTH = 7;
-/** Labels stay this far from the right edge, and below this baseline. */
-const LABEL_INSET = 4;
+/** Labels stay below this baseline. */
 const LABEL_TOP = 14;
 const MAX_TICK_INTERVALS = 12;
 /** Keeps a tick on the very end of a range from being lost to rounding. */
@@ -32,8 +30,6 @@ const GUIDE_LINE = { stroke: "#555555", "stroke-width": 1, "stroke-dasharray": "
 const CURVE_LINE = { fill: "none", stroke: BLACK, "stroke-width": 2, "stroke-linejoin": "round" };
 const FONT = { "font-family": "Times New Roman, serif", "font-size": 13 };
 const ITALIC = { "font-style": "italic" };
-const CENTRED = { "text-anchor": "middle" };
-const ENDING_THERE = { "text-anchor": "end" };
 
 /** `largeText` is for a picture that will be scaled down. */
 export type PlotOptions = { largeText?: boolean };
@@ -45,16 +41,27 @@ export function plotToSvg(figure: GraphFigure, { largeText = false }: PlotOption
 
   const frame = frameOf(figure, largeText);
   const size = { width: frame.width, height: frame.height };
+  const inPixels = ({ x, y }: Point) => ({ x: frame.toX(x), y: frame.toY(y) });
+  const curves = formulas.map((formula) =>
+    sampleCurve(formula, ...figure.x, ...figure.y).map((polyline) => polyline.map(inPixels)),
+  );
+  const points = figure.diem
+    .filter(({ x, y }) => isWithin(x, figure.x) && isWithin(y, figure.y))
+    .map((point) => ({ ...point, ...inPixels(point) }));
+  const guides = points.flatMap((point) => guidesOf(frame, point));
+  const label = Labels(LabelPlaces(size, [...axesOf(frame), ...curves.flat(), ...guides]));
   const content = [
     element("rect", { x: 0, y: 0, ...size, fill: "#ffffff" }),
     ...drawGrid(frame),
     ...drawAxes(frame),
-    ...nameAxes(frame, figure),
-    ...drawTicks(frame),
-    ...formulas.flatMap((formula, index) => drawCurve(frame, figure, formula, figure.ham[index]!.nhan)),
-    ...figure.diem
-      .filter(({ x, y }) => isWithin(x, figure.x) && isWithin(y, figure.y))
-      .flatMap((point) => drawPoint(frame, point)),
+    ...nameAxes(frame, figure, label),
+    ...drawTicks(frame, label),
+    ...guides.map(([from, to]) => line(from.x, from.y, to.x, to.y, GUIDE_LINE)),
+    ...points.flatMap(({ x, y, nhan }) => [
+      element("circle", { cx: x, cy: y, r: 3.5, fill: BLACK }),
+      nhan ? label(nhan, around({ x, y }, 7)) : "",
+    ]),
+    ...curves.flatMap((polylines, index) => drawCurve(polylines, figure.ham[index]!.nhan, label)),
   ];
   const root = { xmlns: SVG_NAMESPACE, viewBox: `0 0 ${size.width} ${size.height}`, ...size };
   return { svg: element("svg", root, content.join("")), w: WIDTH, h: Math.round((size.height * WIDTH) / size.width) };
@@ -121,68 +128,124 @@ const drawGrid = ({ xTicks, yTicks, toX, toY, width, left, bottom }: Frame) => [
   ...yTicks.map(toY).map((y) => line(left, y, width - MARGIN, y, GRID_LINE)),
 ];
 
-const drawAxes = ({ cross: { x, y }, width, left, bottom }: Frame) => [
-  line(left, y, width - 8, y, AXIS_LINE),
-  arrowHead({ x: width - 3, y }, { x: width - 13, y: y - 4 }, { x: width - 13, y: y + 4 }),
-  line(x, bottom, x, 8, AXIS_LINE),
-  arrowHead({ x, y: 3 }, { x: x - 4, y: 13 }, { x: x + 4, y: 13 }),
+type Segment = [Point, Point];
+
+const axesOf = ({ cross: { x, y }, width, left, bottom }: Frame): Segment[] => [
+  [
+    { x: left, y },
+    { x: width - 8, y },
+  ],
+  [
+    { x, y: bottom },
+    { x, y: 8 },
+  ],
 ];
 
-function nameAxes({ width, cross, showsOrigin }: Frame, { trucX, trucY }: GraphFigure) {
+function drawAxes(frame: Frame) {
+  const {
+    width,
+    cross: { x, y },
+  } = frame;
+  return [
+    ...axesOf(frame).map(([from, to]) => line(from.x, from.y, to.x, to.y, AXIS_LINE)),
+    arrowHead({ x: width - 3, y }, { x: width - 13, y: y - 4 }, { x: width - 13, y: y + 4 }),
+    arrowHead({ x, y: 3 }, { x: x - 4, y: 13 }, { x: x + 4, y: 13 }),
+  ];
+}
+
+function nameAxes({ width, cross: { x, y }, showsOrigin }: Frame, { trucX, trucY }: GraphFigure, label: Labels) {
   const [xName, yName] = [trucX || "x", trucY || "y"];
   const styleOf = (name: string) => (/^[A-Za-z]$/.test(name) ? ITALIC : {});
   return [
-    text(width - LABEL_INSET, cross.y - 8, xName, { ...ENDING_THERE, ...styleOf(xName) }),
-    labelBeside(width, { x: cross.x, y: LABEL_TOP }, 8, yName, styleOf(yName)),
-    showsOrigin ? text(cross.x - 11, cross.y + 14, "O") : "",
+    label(xName, [{ x: width - LABEL_INSET, y: y - 8, anchor: "end" }], styleOf(xName)),
+    label(yName, around({ x, y: LABEL_TOP }, 8), styleOf(yName)),
+    showsOrigin
+      ? label("O", [
+          { x: x - 11, y: y + 14 },
+          { x: x + 4, y: y + 14 },
+        ])
+      : "",
   ];
 }
 
-function drawTicks({ xTicks, yTicks, toX, toY, cross: { x, y }, showsOrigin }: Frame) {
+function drawTicks({ xTicks, yTicks, toX, toY, cross, showsOrigin }: Frame, label: Labels) {
   const needsMark = (tick: number) => tick !== 0 || !showsOrigin;
+  const spacing = toX(xTicks[1] ?? 0) - toX(xTicks[0] ?? 0);
   return [
-    ...xTicks
-      .filter(needsMark)
-      .flatMap((tick) => [
-        line(toX(tick), y - 3, toX(tick), y + 3, TICK_LINE),
-        text(toX(tick), y + 16, tickLabel(tick), CENTRED),
-      ]),
-    ...yTicks
-      .filter(needsMark)
-      .flatMap((tick) => [
-        line(x - 3, toY(tick), x + 3, toY(tick), TICK_LINE),
-        text(x - 6, toY(tick) + 4, tickLabel(tick), ENDING_THERE),
-      ]),
+    ...xTicks.filter(needsMark).flatMap((tick) => {
+      const [x, y, number] = [toX(tick), cross.y + 16, tickLabel(tick)];
+      // On a crowded axis, a number that steps aside would seem to belong to the next mark.
+      const hasRoom = spacing >= 2 * (CHAR_WIDTH * number.length + LABEL_INSET);
+      const aside: Place[] = hasRoom
+        ? [
+            { x: x + 3, y },
+            { x: x - 3, y, anchor: "end" },
+          ]
+        : [];
+      return [
+        line(x, cross.y - 3, x, cross.y + 3, TICK_LINE),
+        label(number, [{ x, y, anchor: "middle" }, ...aside, { x, y: cross.y - 7, anchor: "middle" }]),
+      ];
+    }),
+    ...yTicks.filter(needsMark).flatMap((tick) => {
+      const [x, y] = [cross.x, toY(tick)];
+      const places: Place[] = [
+        { x: x - 6, y: y + 4, anchor: "end" },
+        { x: x + 6, y: y + 4 },
+        { x: x - 6, y: y - 2, anchor: "end" },
+      ];
+      return [line(x - 3, y, x + 3, y, TICK_LINE), label(tickLabel(tick), places)];
+    }),
   ];
 }
 
-function drawCurve({ width, toX, toY }: Frame, figure: GraphFigure, formula: Formula, label: string) {
-  const polylines = sampleCurve(formula, ...figure.x, ...figure.y).map((polyline) =>
-    polyline.map(({ x, y }) => ({ x: toX(x), y: toY(y) })),
-  );
+function drawCurve(polylines: Point[][], name: string, label: Labels) {
   const end = polylines.at(-1)?.at(-1);
   return [
     ...polylines.map((polyline) => element("polyline", { points: pointList(polyline), ...CURVE_LINE })),
-    end && label ? labelBeside(width, end, 6, label, ITALIC) : "",
+    end && name ? label(name, around(end, 6), ITALIC) : "",
   ];
 }
 
-function drawPoint({ width, toX, toY, cross }: Frame, point: GraphFigure["diem"][number]) {
-  const [x, y] = [toX(point.x), toY(point.y)];
+/** The dashed lines from a point to both axes, unless it lies on one. */
+function guidesOf({ cross }: Frame, { x, y }: Point): Segment[] {
   const isOffAxes = Math.abs(x - cross.x) > 0.5 && Math.abs(y - cross.y) > 0.5;
+  return isOffAxes
+    ? [
+        [
+          { x, y },
+          { x, y: cross.y },
+        ],
+        [
+          { x, y },
+          { x: cross.x, y },
+        ],
+      ]
+    : [];
+}
+
+/** At a point's corners, the upper ones first; else straight above, below or beside it, where two lines cross in it. */
+function around({ x, y }: Point, gap: number): Place[] {
+  const beside = (distance: number, baseline: number): Place[] => [
+    { x: x + distance, y: baseline },
+    { x: x - distance, y: baseline, anchor: "end" },
+  ];
+  const baselines = (distance: number) => [Math.max(LABEL_TOP, y - distance), y + distance + LETTER_HEIGHT];
   return [
-    ...(isOffAxes ? [line(x, y, x, cross.y, GUIDE_LINE), line(x, y, cross.x, y, GUIDE_LINE)] : []),
-    element("circle", { cx: x, cy: y, r: 3.5, fill: BLACK }),
-    point.nhan ? labelBeside(width, { x, y }, 7, point.nhan) : "",
+    ...baselines(gap).flatMap((baseline) => beside(gap, baseline)),
+    ...baselines(2 * gap).map((baseline): Place => ({ x, y: baseline, anchor: "middle" })),
+    ...beside(2 * gap, y + LETTER_HEIGHT / 2),
   ];
 }
 
-/** Above and right of the point, or left of it where the picture ends too soon. */
-function labelBeside(width: number, { x, y }: Point, gap: number, label: string, style: Attributes = {}) {
-  const baseline = Math.max(LABEL_TOP, y - gap);
-  const fits = x + gap + CHAR_WIDTH * label.length <= width - LABEL_INSET;
-  return fits ? text(x + gap, baseline, label, style) : text(x - gap, baseline, label, { ...ENDING_THERE, ...style });
+/** Draws each label at the best of its places. */
+function Labels(choose: LabelPlaces) {
+  return (words: string, places: Place[], style: Attributes = {}) => {
+    const { x, y, anchor } = choose(words, places);
+    return text(x, y, words, { ...(anchor && { "text-anchor": anchor }), ...style });
+  };
 }
+type Labels = ReturnType<typeof Labels>;
 
 type Attributes = Record<string, string | number>;
 
