@@ -40,7 +40,7 @@ const ExamCard = z.strictObject({
   label: CardLabel,
   kind: z.literal("exam"),
   prefill: ExamPrefill,
-  /** The titles of the chapters that the exam will get: written by the main process, whatever the model wrote. */
+  /** The titles of the chapters or topics that the exam will get: written by the main process, not the model. */
   chapters: z.array(TrimmedText(200)).min(1).max(10).optional(),
 });
 

@@ -20,6 +20,10 @@ const chapter = (index: number, name: string, topics: number) => ({
     yccd: [],
   })),
 });
+const named = (index: number, names: string[]) => {
+  const { topics, ...rest } = chapter(index, `Phần ${index}`, names.length);
+  return { ...rest, topics: topics.map((topic, place) => ({ ...topic, name: names[place]! })) };
+};
 const chapters = [chapter(1, "Chương 1. Mệnh đề", 25), chapter(2, "Chương 3. Hàm số", 20), chapter(3, "Chương 4", 10)];
 const toan: SubjectFile = { format: 1, code: "toan", name: "Toán", grades: [{ grade: 10, chapters }] };
 const subjects = new Map([["toan", toan] as const]);
@@ -64,6 +68,28 @@ test("an exam card keeps the chapters that exist, by their printed number", () =
   expect(checked({ lop: 11 })).toBeNull();
 });
 
+test.each([
+  ["Câu lệnh lặp", ["Câu lệnh lặp"]],
+  ["lệnh lặp", ["Câu lệnh lặp", "Câu lệnh lặp lồng nhau"]],
+  ["quy luat Mendel", ["Quy luật di truyền của Mendel"]],
+  ["Di truyền", ["Quy luật di truyền của Mendel", "Ôn tập"]],
+  ["Ôn tập", []],
+  ["Mendel quy luật", []],
+])("an exam card that names %s in the place of a chapter", (chuongTen, rows) => {
+  const chapters = [
+    named(1, ["Câu lệnh lặp", "Câu lệnh lặp lồng nhau", "Ôn tập"]),
+    { ...named(2, ["Quy luật di truyền của Mendel", "Ôn tập"]), name: "Di truyền học" },
+  ];
+  const subject = { ...toan, grades: [{ grade: 10, chapters }] };
+  const proposed = { ...head, kind: "exam" as const, prefill: { ...grade, chuongTen } };
+  const { matrix } = examSetupFromPrefill(
+    normalizeExamPrefill(proposed, new Map([[toan.code, subject]]))!.prefill,
+    subject,
+    "",
+  ).setup;
+  expect([matrix.map(({ chuDe }) => chuDe), matrixTotals(matrix).total]).toEqual([rows, rows.length && 20]);
+});
+
 test("a lesson card has a scope only when chapter and topic exist", () => {
   const card = { ...head, kind: "lesson" as const, scope: { chuong: 9, chuDe: 9 }, names: { chuong: "a", chuDe: "b" } };
   const checked = (prefill: object) => normalizeTeachPrefill({ ...card, prefill: { ...grade, ...prefill } }, subjects)!;
@@ -96,10 +122,6 @@ test.each([
   [{ tenBai: "Quang" }, undefined],
   [{ chuDe: 1 }, undefined],
 ])("the topic of a lesson card for %o", (wish, scope) => {
-  const named = (index: number, names: string[]) => {
-    const { topics, ...rest } = chapter(index, `Phần ${index}`, names.length);
-    return { ...rest, topics: topics.map((topic, place) => ({ ...topic, name: names[place]! })) };
-  };
   const chapters = [
     named(1, ["Nguyên tử", "Vai trò của quang hợp", "Nam châm"]),
     named(2, ["Hô hấp tế bào", "Quang hợp", "Từ trường", "Kĩ thuật thu, phát âm thanh"]),

@@ -3,7 +3,14 @@
  * up is taken off, and the titles on the card are the curriculum's own. Null drops the card from the answer.
  */
 import { hasCurriculum, type PackagedChapter, type SubjectMap } from "../exam/curriculum.ts";
-import { examSetupFromCurriculum, findByName, findByWholeName, gradeChapters, pickChapters } from "../exam/prefill.ts";
+import {
+  chapterOfNamedTopics,
+  examSetupFromCurriculum,
+  findByName,
+  findByWholeName,
+  gradeChapters,
+  pickChapters,
+} from "../exam/prefill.ts";
 import { TEACH_PREFILL_FIELDS, type TeachPrefill } from "../teach/setup.ts";
 import { isQuizInRange } from "../teach/setup-rules.ts";
 import type { ActionCard } from "./action-card.ts";
@@ -23,6 +30,9 @@ export function normalizeExamPrefill(card: ExamPrefillCard, subjects: SubjectMap
   const picked = pickChapters(all, card.prefill);
 
   const { chapters: _proposed, ...head } = card;
+  const titles = (named: readonly { name: string }[]) => named.slice(0, MAX_CARD_CHAPTERS).map(({ name }) => name);
+  const narrowed = chapterOfNamedTopics(all, card.prefill);
+  if (narrowed) return { ...card, chapters: titles(narrowed.topics) };
   if (picked.length === 0) return { ...head, prefill: rest };
   const numbers = chuong?.filter((number) => pickChapters(all, { chuong: [number] }).length > 0);
   // The card starts the work at one click, so it names no chapter that the matrix will have no room for.
@@ -30,7 +40,7 @@ export function normalizeExamPrefill(card: ExamPrefillCard, subjects: SubjectMap
   return {
     ...head,
     prefill: { ...rest, ...(numbers ? { chuong: numbers } : { chuongTen }) },
-    chapters: taken.slice(0, MAX_CARD_CHAPTERS).map(({ name }) => name),
+    chapters: titles(taken),
   };
 }
 

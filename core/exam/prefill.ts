@@ -50,15 +50,25 @@ const SPELLINGS = [
   (text: string) => wordsOf(foldAccents(text)).replace(/(?<=[hklmst])y\b/g, "i"),
 ];
 
+type NameRule = (name: string, wanted: string) => boolean;
+
+/** All that fit in the first spelling in which any does. */
+function filterSpelled<Named extends { name: string }>(fits: NameRule, list: readonly Named[], wanted = "") {
+  const found = SPELLINGS.map((spell) => list.filter(({ name }) => spell(wanted) && fits(spell(name), spell(wanted))));
+  return found.find(({ length }) => length > 0) ?? [];
+}
+
 const findSpelled =
-  (fits: (name: string, wanted: string) => boolean) =>
-  <Named extends { name: string }>(list: readonly Named[], wanted = "") =>
-    SPELLINGS.flatMap((spell) => list.filter(({ name }) => spell(wanted) && fits(spell(name), spell(wanted))))[0];
+  (fits: NameRule) =>
+  <Named extends { name: string }>(list: readonly Named[], wanted?: string) =>
+    filterSpelled(fits, list, wanted)[0];
 
 /** What a teacher says before a name: "chương Dao động", "Bài 22. Quang hợp ở thực vật". */
 const NAME_LEAD = /^(chương|chuong|chủ đề|chu de|bài|bai)( \d+)? /;
 
-export const findByWholeName = findSpelled((name, wanted) => name === wanted || name === wanted.replace(NAME_LEAD, ""));
+const isCalled: NameRule = (name, wanted) => name === wanted || name === wanted.replace(NAME_LEAD, "");
+
+export const findByWholeName = findSpelled(isCalled);
 const findByWords = findSpelled((name, wanted) => ` ${name} `.includes(` ${wanted} `));
 const findByPart = findSpelled((name, wanted) => name.includes(wanted));
 
@@ -80,6 +90,23 @@ export function pickChapters(
   return chapters.filter((_, place) => chuong.includes(numbers[place]!)).map(({ index }) => index);
 }
 
+/** "Quy luật Mendel" is in "Quy luật di truyền của Mendel". A spelling leaves nothing that a pattern would misread. */
+const holdsWords: NameRule = (name, wanted) => RegExp(` ${wanted.replaceAll(" ", "(?: .+)? ")} `).test(` ${name} `);
+
+/**
+ * A short test is often on a topic, whose name comes in the place of a chapter's. Answers its chapter with nothing but
+ * the topics meant; a name that fits topics of several chapters is left for the teacher to settle.
+ */
+export function chapterOfNamedTopics(chapters: readonly PackagedChapter[], { chuong, chuongTen }: ExamPrefill) {
+  if (chuong || findByName(chapters, chuongTen)) return undefined;
+  const all = chapters.flatMap(({ topics }) => topics);
+  const meant = [isCalled, holdsWords]
+    .map((fits) => filterSpelled(fits, all, chuongTen))
+    .find(({ length }) => length > 0);
+  const owner = meant && chapters.find(({ topics }) => meant.every((topic) => topics.includes(topic)));
+  return owner && { ...owner, topics: meant };
+}
+
 /** The kind of test decides how many questions it has; where none is named, its length. */
 function presetOf({ loaiDe, thoiGian = 45 }: ExamPrefill): MatrixPresetId {
   if (loaiDe) return loaiDe === "kt45" ? "giua_ky" : loaiDe;
@@ -89,9 +116,11 @@ function presetOf({ loaiDe, thoiGian = 45 }: ExamPrefill): MatrixPresetId {
 /** `filled` names the fields that took their value from the prefill. */
 export function examSetupFromPrefill(prefill: ExamPrefill, subject: SubjectFile | undefined, truong: string) {
   const { mon, lop, loaiDe, thoiGian, hinhThuc, soMaDe } = prefill;
-  const chapters = pickChapters(gradeChapters(subject, prefill), prefill);
+  const all = gradeChapters(subject, prefill);
+  const narrowed = chapterOfNamedTopics(all, prefill);
+  const chapters = narrowed ? [narrowed.index] : pickChapters(all, prefill);
   const base = changeExamForm(examSetupFromCurriculum({ subject, mon, lop, chapters, truong }), { hinhThuc });
-  const matrix = dealMatrixPreset(base.matrix, presetOf(prefill));
+  const matrix = dealMatrixPreset(narrowed ? chapterRows(narrowed) : base.matrix, presetOf(prefill));
 
   const essays = prefill.soBaiTuLuan ?? 0;
   const essaysFit = hinhThuc === "tn_tl" && essays >= 1 && essays < matrixTotals(matrix).total;
