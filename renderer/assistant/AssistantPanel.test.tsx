@@ -149,6 +149,11 @@ test("a copied quiz has its options, its key and its reason", () => {
   expect(answerPlainText([quiz, step("a"), { ...quiz }], new Map())).toBe(`Câu 1: ${whole}\n\na\n\nCâu 2: ${whole}`);
 });
 
+test("copied letters are underlined without a formula", () =>
+  expect(answerPlainText([{ kind: "text", text: String.raw`play$\underline{\text{ed}}$, $x^2$` }], new Map())).toBe(
+    "playe\u0332d\u0332, $x^2$",
+  ));
+
 test("a card counts as run only when it worked, and asks before it runs again", async () => {
   const prefill = { mon: "toan" as const, lop: 10, chuong: [1, 2], thoiGian: 45 as const };
   const { user, actions, stored } = await openPanel(

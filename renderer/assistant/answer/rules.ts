@@ -81,11 +81,18 @@ function plainText(block: MessageBlock, facts: Facts, quizzes: readonly MessageB
   }
 }
 
+/** The prompt has letters underlined by a formula, which no other program would read. */
+const UNDERLINED = /\$\\underline\{\\text\{([^{}\\$]+)\}\}\$/g;
+const LOW_LINE = "\u0332";
+
+const withUnderlines = (text: string) =>
+  text.replace(UNDERLINED, (_, letters: string) => letters.replace(/\P{M}\p{M}*/gu, `$&${LOW_LINE}`));
+
 /** What the copy button takes. */
 export function answerPlainText(blocks: readonly MessageBlock[], facts: Facts) {
   const quizzes = blocks.filter(({ kind }) => kind === "quiz");
   return joinProse(blocks)
-    .map((block) => plainText(block, facts, quizzes))
+    .map((block) => withUnderlines(plainText(block, facts, quizzes)))
     .filter(Boolean)
     .join("\n\n");
 }
