@@ -18,6 +18,10 @@ const ITEM_INDENT = "\u00a0".repeat(4);
 /** A line with a blank to fill in would be pulled apart if it were justified. */
 const FORM_LINE = /\.{4}|_{4}|…{2}/;
 
+/** Nothing but dots is a line to write on, however many the model has counted. So many fill it, at a quarter em each. */
+const ONLY_DOTS = /^[.…]{20,}$/;
+const WRITING_LINE = ".".repeat(132);
+
 const isDirective =
   (...names: DirectiveName[]) =>
   (block: FileBlock | undefined): block is Directive =>
@@ -52,6 +56,12 @@ function limited(cls: PrintClass[], content: PrintInline[]) {
   return paragraph(classes, ...content.slice(0, MAX_INLINES));
 }
 const lineParagraph = (cls: PrintClass[], line: string) => limited(cls, inlineWithMath(line));
+
+function bodyLine(line: string) {
+  if (ONLY_DOTS.test(line.trim())) return paragraph(["indent"], WRITING_LINE);
+  return lineParagraph(FORM_LINE.test(line) ? ["indent"] : ["justify", "indent"], line);
+}
+
 const subjectLine = (text: string) => lineParagraph(["center", "bold"], text);
 
 function titleBlocks(title: string, subject: string, { org, nation }: FileHead): PrintBlock[] {
@@ -85,7 +95,7 @@ function bodyBlocks(block: FileBlock): PrintBlock[] {
       return [lineParagraph(block.level <= 2 ? ["section", "indent"] : ["label", "italic", "indent"], block.text)];
     // A paragraph for each line, so that they can be justified.
     case "para":
-      return block.lines.map((line) => lineParagraph(FORM_LINE.test(line) ? ["indent"] : ["justify", "indent"], line));
+      return block.lines.map(bodyLine);
     case "code":
       return block.lines.map((line) => paragraph(["indent"], line));
     case "quote":
