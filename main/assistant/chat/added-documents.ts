@@ -19,7 +19,7 @@ export const isShort = (db: DatabaseSync, documentId: string) =>
 /**
  * `added` are those since the last answer, the newest first, and the `files` of the conversation; one that is called by
  * its title does not wait for a long one. Before the first question only the files or the newest count: the others are
- * what the project was set up with. `unread` is the first of them while it has no text: nothing may be taken for it.
+ * what the project was set up with. `latest` is the first of them: while it has no text, nothing may be taken for it.
  */
 export function addedDocuments(db: DatabaseSync, projectId: string, question: string, files: readonly string[]) {
   const known = readKnownDocuments(db, projectId);
@@ -35,19 +35,19 @@ export function addedDocuments(db: DatabaseSync, projectId: string, question: st
     ...(isShort(db, first.id) ? [first.id, ...called] : [...called, first.id]),
     ...others.map(({ id }) => id),
   ];
-  return { added: added.filter((id) => readable.includes(id)), unread: first.hasText ? undefined : first };
+  return { added: added.filter((id) => readable.includes(id)), latest: first };
 }
 
-/** Without this the model would review whatever else it is given. */
-export const unreadItem = ({ id, name, waits }: { id: string; name: string; waits: boolean }) =>
-  itemOf(`tep_moi.${id}`, name, [
-    {
-      id: "tep_moi.trang_thai",
-      text: waits
-        ? "App còn đang đọc tệp vừa nạp này nên trợ lý chưa có nội dung của nó. Thầy cô hỏi lại khi tệp đã đọc xong."
-        : "App không đọc được chữ nào trong tệp vừa nạp này nên trợ lý không có nội dung của nó.",
-    },
-  ]);
+function readingState({ hasText, waits }: { hasText: boolean; waits: boolean }) {
+  if (hasText) return "Đây là tệp thầy cô nạp gần đây nhất.";
+  return waits
+    ? "App còn đang đọc tệp vừa nạp này nên trợ lý chưa có nội dung của nó. Thầy cô hỏi lại khi tệp đã đọc xong."
+    : "App không đọc được chữ nào trong tệp vừa nạp này nên trợ lý không có nội dung của nó.";
+}
+
+/** Without this the model would have to guess which document was just sent, or review whatever else it is given. */
+export const latestItem = (latest: { id: string; name: string; hasText: boolean; waits: boolean }) =>
+  itemOf(`tep_moi.${latest.id}`, latest.name, [{ id: "tep_moi.trang_thai", text: readingState(latest) }]);
 
 /** The document, if any, of whose name the question spells out the longest line. A title may take two lines. */
 function calledByTitle(db: DatabaseSync, documentIds: readonly string[], question: string) {

@@ -205,6 +205,13 @@ test.each([
   ).toEqual({ sent, summaries });
 });
 
+test.each([false, true])("the model hears which document was just added, unless it is taken off: %s", async (off) => {
+  const { ids, review, requests } = await withNewEssay();
+  await review({ takenOff: off ? [ids.essay] : [] });
+  const told = requests()[1]!.context.flatMap(({ id }) => (id.startsWith("tep_moi.") ? id : []));
+  expect(told).toEqual(off ? [] : [`tep_moi.${ids.essay}`]);
+});
+
 test("a short file that was added in the composer goes whole beside the passages, whatever the wording", async () => {
   const { ids, review, requests } = await withNewEssay();
   const { sent } = await review({ text: "Bài này được mấy điểm?", files: [ids.essay] });

@@ -15,7 +15,7 @@ import { blockTextMap } from "../../documents/citations/sent-blocks.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { itemOf, openOverviews, overviewsItemId, projectGuide } from "../facts.ts";
-import { addedDocuments, isShort, unreadItem } from "./added-documents.ts";
+import { addedDocuments, isShort, latestItem } from "./added-documents.ts";
 import { documentEntries, mergeGuide, trimContextItems, trimDocuments } from "./budget.ts";
 import { historyTurns, seenInHistory, withoutLockedAnswers } from "./history.ts";
 
@@ -58,7 +58,7 @@ export function Requests(
   const passages = attaches || pinned ? (question.passages ?? []) : passagesInFiles();
   const wantsWhole = asksForWholeDocument(text, kieu);
   /** Read once: by the time of a second attempt, this question is the last one. */
-  const { added = [], unread } =
+  const { added = [], latest } =
     projectId !== null && (wantsWhole || files.length > 0) && !scheduled
       ? addedDocuments(db(), projectId, text, files)
       : {};
@@ -83,7 +83,12 @@ export function Requests(
 
   function retrieve(): Retrieved {
     if (projectId === null) return NOTHING;
-    const choices = { pinned, added: added.filter(isAttached), onlyAdded: !attaches || unread !== undefined, takenOff };
+    const choices = {
+      pinned,
+      added: added.filter(isAttached),
+      onlyAdded: !attaches || latest?.hasText === false,
+      takenOff,
+    };
     const whole = wantsWhole ? retrieval.wholeForAssistant(projectId, passages, choices) : NOTHING;
     if (whole.output.passages.length > 0) return whole;
     // However the question is worded, it may be about the file that was sent with it.
@@ -161,8 +166,9 @@ export function Requests(
               projectId,
               overviews.map((each) => each.text),
             );
-      const waiting = unread && !pinned && isAttached(unread.id) ? unreadItem(unread) : [];
-      const items = withoutAiOffProjects(mergeGuide(question.context, [...waiting, ...guide]));
+      const justAdded =
+        latest && !pinned && isAttached(latest.id) && !takenOff.includes(latest.id) ? latestItem(latest) : [];
+      const items = withoutAiOffProjects(mergeGuide(question.context, [...justAdded, ...guide]));
       const mostClaimed = !pinned && EDITOR_SCREENS.includes(screen) ? FOUND_PASSAGES_BYTES : Infinity;
       return assemble(earlier, overviews, (entries) => {
         const claimed = Math.min(mostClaimed, entries.length > 0 ? jsonUtf8Size(entries) : 0);
