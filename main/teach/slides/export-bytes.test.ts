@@ -106,3 +106,19 @@ test("a text is set smaller where the font that stands in would carry it into it
   const isSmaller = boxesOf(await exported("pptx", [{ html }])).map((box) => !box.includes('sz="1560"'));
   expect(isSmaller).toEqual([true, false, true, false]);
 });
+
+test("a line that grows in the font that stands in keeps its distance from its neighbour", async () => {
+  const text = '<p style="letter-spacing:-2px;flex:none;font-size:50px">Câu 5. Chọn từ khác</p>';
+  const sizeAt = async (gap: number) =>
+    /sz="(\d+)"/.exec(
+      boxesOf(await exported("pptx", [{ html: `<div style="display:flex;gap:${gap}px">${text}${text}</div>` }]))[0]!,
+    )![1];
+  // Up to an em, a gap is no room to grow into.
+  expect(await sizeAt(50)).toBe(await sizeAt(0));
+});
+
+test("a text that a tag sets larger has that tag's line spacing", async () => {
+  const html = '<p><span class="lx-co-2">/t/<br>/d/</span></p><p class="lx-co-2">/t/<br>/d/</p>';
+  const [wrapped, plain] = boxesOf(await exported("pptx", [{ html }])).map((box) => /<a:lnSpc>.*?>/.exec(box)![0]);
+  expect(wrapped).toBe(plain);
+});

@@ -16,8 +16,6 @@ const SLACK = { width: 6, height: 4 };
 /** In a wider font one more line would cover the text below, so a title keeps its lines, as does a text that never wrapped. */
 const BOLD = 600;
 const TITLE_PX = 44;
-/** What such a line must still leave free before its neighbour. */
-const EDGE = 12;
 
 const LINE_BREAK: Run = { br: true, t: "", px: 0, color: "000000", b: false, i: false, font: "" };
 const BLOCK_DISPLAY = /^(block|list-item|flex|grid|table)/;
@@ -193,13 +191,23 @@ function widened(element: Element, align: SlideTextBox["align"], isOneLine: bool
   return { left: left - margin, right: right + margin };
 }
 
-/** The width that lines which do not wrap may take: they grow away from the side that they are aligned to. */
-function widthToGrow({ left, right }: Edges, room: Edges, align: SlideTextBox["align"]) {
-  const [before, after] = [Math.max(0, left - room.left - EDGE), Math.max(0, room.right - EDGE - right)];
+/**
+ * The width that lines which do not wrap may take: they grow away from the side that they are aligned to. They stay an
+ * `em` from their neighbour, with which they would otherwise read as one sentence.
+ */
+function widthToGrow({ left, right }: Edges, room: Edges, align: SlideTextBox["align"], em: number) {
+  const [before, after] = [Math.max(0, left - room.left - em), Math.max(0, room.right - em - right)];
   return right - left + { l: after, just: after, r: before, ctr: 2 * Math.min(before, after) }[align];
 }
 
 const isWords = (node: Node) => node instanceof Text && node.data.trim() !== "";
+
+/** A tag around the whole text, as in a table's cell, may set it larger and with that its lines further apart. */
+function lineHeightOf(element: Element): number {
+  const { lineHeight, fontSize } = getComputedStyle(element);
+  const isWrapped = element.childElementCount === 1 && ![...element.childNodes].some(isWords);
+  return Math.max(px(lineHeight) || px(fontSize) * 1.25, isWrapped ? lineHeightOf(element.firstElementChild!) : 0);
+}
 
 /** A text that is nothing but boxes, such as a number's badge and a sentence in a row, gives a text box for each. */
 function partsOf(element: Element): Element[] {
@@ -241,7 +249,7 @@ function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
 
   const line = onStage(firstLine);
   const content = contentBox(element, onStage);
-  const lh = px(style.lineHeight) || px(style.fontSize) * 1.25;
+  const lh = lineHeightOf(element);
   const top = Math.max(content.top, line.top - (lh - (line.bottom - line.top)) / 2);
   const letters = new Range();
   letters.selectNodeContents(element);
@@ -256,7 +264,7 @@ function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
   const room = onStage(roomAround(element, letters.getBoundingClientRect()));
   const width = wraps
     ? right - left
-    : widthToGrow({ ...lines, left: Math.min(lines.left, line.left - indent) }, room, align);
+    : widthToGrow({ ...lines, left: Math.min(lines.left, line.left - indent) }, room, align, px(style.fontSize));
   const shrink = shrinkToFit(runs, {
     width: width * K,
     indent: indent * K,
