@@ -50,7 +50,7 @@ test("variables are italic, names and numbers upright, and an operator without i
     "x",
     "− p",
     "0,5 p",
-    "R double-struck p",
+    "ℝ double-struck p",
     "+ lit p",
   ]);
 });

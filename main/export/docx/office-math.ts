@@ -60,6 +60,8 @@ const BRACES: Record<string, string[]> = {
 const PUNCTUATION = /^[,;.:!?′″‴…⋯]+$/;
 /** Primes and the degree sign are raised by their own shape; as an exponent they would be too small to see. */
 const RAISED_SIGNS = new Map(Object.entries({ "′": "′", "′′": "″", "∘": "°" }));
+/** Not every word processor heeds a run's alphabet, and the rationals must not read as a set called Q. */
+const NUMBER_SETS = new Map(Object.entries({ N: "ℕ", Z: "ℤ", Q: "ℚ", R: "ℝ", C: "ℂ" }));
 const FUNCTION_APPLICATION = "\u2061";
 /** Marks a space of negative width. */
 const INVISIBLE_SEPARATOR = "\u2063";
@@ -91,11 +93,10 @@ function tokenAtoms(token: MathElement): Atom[] {
   if (BARS.includes(text) && (token.name === "mi" || token.attrs.minsize)) return [{ kind: "bracket", text }];
   if (text !== STROKE && text.includes(STROKE)) return [struck(text)];
   if (token.name === "mo") return [operatorAtom(text)];
-  return [
-    token.name === "mi"
-      ? { kind: "letters", text, style: identifierStyle(text, token.attrs.mathvariant) }
-      : literal(text),
-  ];
+  if (token.name !== "mi") return [literal(text)];
+  const { mathvariant } = token.attrs;
+  const letters = (mathvariant === "double-struck" && NUMBER_SETS.get(text)) || text;
+  return [{ kind: "letters", text: letters, style: identifierStyle(text, mathvariant) }];
 }
 
 /** Em spaces for a wide gap, a narrow space for a small one. A line break cannot be had, and keeps the lines apart. */
