@@ -151,6 +151,17 @@ test("wherever a page ends, a question stays with its table and its options", as
   expect(having(pieces, "last").map(({ page }) => page)).toEqual(stemPages.flatMap((page) => Array(4).fill(page)));
 });
 
+test.each([1, 2] as const)("wherever a page ends, the closing lines of layout %i are not alone", async (layout) => {
+  const model = examModel([choice("q1", allOptions("last"))], layout);
+  const { blocks } = examDocuments(model, { soMaDe: 1, xaoCau: false, xaoDapAn: false }).codes[0]!;
+  const ending = blocks.slice(blocks.findIndex((block) => block.t === "p" && block.cls.includes("question")));
+  const pieces = await print(
+    range(10).flatMap((n): PrintBlock[] => [...range(30 + n).map(() => text("dòng")), ...ending, { t: "break" }]),
+  );
+  const pagesOf = (part: string) => [...new Set(having(pieces, part).map(({ page }) => page))];
+  expect(pagesOf("coi thi")).toEqual(pagesOf("last"));
+});
+
 test("the stroke of 'is not divisible' crosses its dots, not the number after them", async () => {
   const pieces = await print([text(tex`$16 \not\vdots 3$`)]);
   const [dots, stroke, three] = ["⋮", "╱", "3"].map((sign) => having(pieces, sign)[0]!);

@@ -164,3 +164,6 @@ function findUnescaped(text: string, from: number, mark: string) {
 const findDollar = (text: string, from: number) => findUnescaped(text, from, "$");
 const findDoubleDollar = (text: string, from: number) => findUnescaped(text, from, "$$");
 const findEscapedChar = (text: string, from: number, char: string) => findUnescaped(text, from, `\\${char}`);
+
+/** How the prompts have a word or some of its letters underlined: by a formula that holds nothing else. */
+export const UNDERLINED_TEX = /\\underline\{\\text\{([^{}\\$]+)\}\}/;

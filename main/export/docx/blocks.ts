@@ -20,14 +20,16 @@ const hasClass = (block: PrintBlock | undefined, t: "p" | "table", ...words: Pri
 
 const isFigure = (block: PrintBlock | undefined) => block?.t === "figure" || hasClass(block, "table", "figure");
 const isSubheading = (block: PrintBlock) => block.t === "p" && block.cls.join() === "italic";
+const isClosing = (block: PrintBlock | undefined) => block?.t === "rule" || hasClass(block, "p", "end");
 const isTable = (block: PrintBlock | undefined) => block?.t === "table" || block?.t === "options";
 
 /**
  * A subheading stays with its list, an instruction with the first question, a stem with its figure, a figure with its
- * options or its caption, and a file's last words with the signatures.
+ * options or its caption, a paper's last question with its closing lines, and a file's last words with the signatures.
  */
 function keepsWithNext(block: PrintBlock, next: PrintBlock | undefined, file = false) {
   if (file && block.t === "p" && hasClass(next, "table", "sign")) return true;
+  if (!file && (isClosing(block) || isClosing(next))) return true;
   if (isSubheading(block)) return true;
   if (hasClass(block, "p", "note")) return hasClass(next, "p", "question");
   if (isFigure(block)) return next?.t === "options" || hasClass(next, "p", "caption");
@@ -136,12 +138,12 @@ function blockFor(context: DocxContext, block: PrintBlock, previous?: PrintBlock
     case "options": {
       // Options that were given several columns are known to take one line each.
       const hanging = (block.cols ?? 1) > 1 ? undefined : Math.round(OPTION_LABEL * context.profile.sizeHalfPt * 10);
-      return tableFor(context, optionsGrid(block), { bordered: false, keepRows: true, keepAll: false, hanging });
+      return tableFor(context, optionsGrid(block), { bordered: false, keepRows: true, keepAll: keep, hanging });
     }
     case "figure":
       return figureFor(context, block, keep);
     case "rule":
-      return shortLine(context.textWidth * 0.35, 200);
+      return shortLine(context.textWidth * 0.35, 200, keep);
     case "break":
       return new Paragraph({ children: [new PageBreak()] });
   }

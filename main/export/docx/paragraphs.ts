@@ -1,5 +1,6 @@
 /** What the class words of a paragraph mean in Word, and the runs of its content. Lengths are twips. */
 import { type IBorderOptions, type IParagraphOptions, type IRunOptions, Paragraph, TextRun } from "docx";
+import { UNDERLINED_TEX } from "#core/artifact/math-spans.ts";
 import type { PrintClass, PrintInline } from "#core/artifact/print-document.ts";
 import { dashToComma, isBlank } from "#core/base/plain-text.ts";
 import type { Formula } from "#render/fit-formula.ts";
@@ -60,13 +61,22 @@ function formulaRun(context: DocxContext, { tex, display, scale }: Formula, mark
   return new TextRun(context.placeholders.add("M", () => (display ? `<m:oMathPara>${xml}</m:oMathPara>` : xml)));
 }
 
+const ONLY_UNDERLINED = new RegExp(`^${UNDERLINED_TEX.source}$`);
+
+/** Underlined letters are text in Word: as an equation they would change their face in the middle of a word. */
+const underlinedText = (inline: PrintInline | undefined) =>
+  inline?.t === "math" && !inline.display ? ONLY_UNDERLINED.exec(inline.tex)?.[1] : undefined;
+
 /** LibreOffice may end a line after any formula, so the punctuation that follows one is written into it. */
 function marksAfter(formula: PrintInline | undefined, next: PrintInline | undefined) {
-  return (formula?.t === "math" && next?.t === "text" && /^[.,;:!?)]+/.exec(next.s)?.[0]) || "";
+  if (formula?.t !== "math" || next?.t !== "text" || underlinedText(formula)) return "";
+  return /^[.,;:!?)]+/.exec(next.s)?.[0] ?? "";
 }
 
 const runsFor = (context: DocxContext, content: PrintInline[], style: RunStyle): TextRun[] =>
   content.flatMap((inline, at) => {
+    const underlined = underlinedText(inline);
+    if (underlined) return new TextRun({ ...style, text: docxText(underlined), underline: {} });
     if (inline.t === "math") return formulaRun(context, inline, marksAfter(inline, content[at + 1]), style);
     if (inline.t !== "text") return runsOf(context, inline, style);
     const text = docxText(inline.s.slice(marksAfter(content[at - 1], inline).length));
@@ -89,8 +99,9 @@ function runsOf(context: DocxContext, inline: Exclude<PrintInline, { t: "text" |
 }
 
 /** A centred line: the bottom border of an empty paragraph, `inset` short of each side. */
-export const shortLine = (inset: number, before: number) =>
+export const shortLine = (inset: number, before: number, keepNext = false) =>
   new Paragraph({
+    keepNext: keepNext || undefined,
     border: { bottom: { ...THIN_LINE, space: 1 } },
     indent: { left: Math.round(inset), right: Math.round(inset) },
     spacing: { before, after: 80, line: 60, lineRule: "exact" },

@@ -1,11 +1,13 @@
 import { expect, test, vi } from "vitest";
 import type { PrintBlock, PrintDocument } from "#core/artifact/print-document.ts";
 import { range } from "#core/base/lists.ts";
+import type { ChoiceQuestion } from "#core/exam/questions.ts";
+import { choice } from "#core/testing/exam.ts";
 import { examDocuments } from "#render/exam/print-set.ts";
 import { fileDocument } from "#render/file/layout.ts";
 import { NO_WATERMARK } from "#render/markup.ts";
 import { cell, paragraph, row, table, textToInlines } from "#render/nodes.ts";
-import { fullExam } from "#render/testing/exam.ts";
+import { examModel, fullExam } from "#render/testing/exam.ts";
 import { packageParts, packageProblems } from "../../testing/office-package.ts";
 import { writeDocx, writeFileDocx, writeLessonDocx } from "../office-files.ts";
 
@@ -107,6 +109,21 @@ test("formulas stay formulas where they can, and hostile text stays text", async
     [String.raw`với \boxed{z}`, undefined],
     ["⟦x1:M1⟧ $&amp; &lt;a&gt;", undefined],
   ]);
+});
+
+test("underlined letters are text, and a paper's last options stay with its closing lines", async () => {
+  const phuongAn = ["a", "b", "c", String.raw`clean$\underline{\text{ed}}$.`] as ChoiceQuestion["phuongAn"];
+  const options = { soMaDe: 1, xaoCau: false, xaoDapAn: false };
+  const { codes } = examDocuments(examModel([choice("q1", { phuongAn })], 2), options);
+  const parts = await expectSound(await writeDocx({ documents: codes, watermark: NO_WATERMARK, title: "Đề" }));
+  const ending = elements(parts["word/document.xml"]!, "w:p").filter(textOf).slice(-3);
+  expect(ending.map((xml) => [textOf(xml).slice(0, 11), xml.includes("<w:keepNext/>")])).toEqual([
+    ["D. cleaned.", true],
+    ["------ HẾT ", true],
+    ["Cán bộ coi ", false],
+  ]);
+  const underlined = elements(ending[0]!, "w:r").filter((run) => run.includes("<w:u "));
+  expect(underlined.map(textOf)).toEqual(["ed"]);
 });
 
 test("a row stays on one page, unless it may be higher than that", async () => {

@@ -1,4 +1,5 @@
 /** What an answer shows, worked out from its stored message and its live call. */
+import { UNDERLINED_TEX } from "#core/artifact/math-spans.ts";
 import type { ContextItem } from "#core/assistant/context.ts";
 import type { MessageBlock, MessageView } from "#core/assistant/conversation.ts";
 import { joinProse } from "#core/assistant/merge.ts";
@@ -82,7 +83,7 @@ function plainText(block: MessageBlock, facts: Facts, quizzes: readonly MessageB
 }
 
 /** The prompt has letters underlined by a formula, which no other program would read. */
-const UNDERLINED = /\$\\underline\{\\text\{([^{}\\$]+)\}\}\$/g;
+const UNDERLINED = new RegExp(`\\$${UNDERLINED_TEX.source}\\$`, "g");
 const LOW_LINE = "\u0332";
 
 const withUnderlines = (text: string) =>
