@@ -17,17 +17,23 @@ export const spokenTurns = <Message extends Earlier>(messages: readonly Message[
       (message.role === "user" || message.role === "assistant") && !isBlank(message.text),
   );
 
-/** The last turns. The newest file takes several where there is room, since it is changed by writing all of it again. */
+/**
+ * The last turns. The newest file and the newest long answer take several where there is room: either is changed, or
+ * made into a file, by writing all of it again.
+ */
 export function historyTurns(messages: readonly Earlier[]): HistoryTurn[] {
   const last = spokenTurns(messages).slice(-HISTORY_MAX_TURNS);
-  const file = last.findLastIndex(({ blocks }) =>
-    blocks.some((block) => AssistantBlock.safeParse(block).data?.kind === "tep"),
-  );
-  // What was said since keeps its turns, and so does the question before the file: no history opens with an answer.
-  const fileTurns = Math.max(1, HISTORY_MAX_TURNS - (last.length - file));
-  return last
-    .flatMap(({ role, text }, index) => inTurns(text, index === file ? fileTurns : 1).map((text) => ({ role, text })))
-    .slice(-HISTORY_MAX_TURNS);
+  const whole = [
+    last.findLast(({ blocks }) => blocks.some((block) => AssistantBlock.safeParse(block).data?.kind === "tep")),
+    last.findLast(({ role, text }) => role === "assistant" && text.length > HISTORY_TURN_MAX),
+  ];
+  const turns: HistoryTurn[] = [];
+  for (const message of last.toReversed()) {
+    // What was said since keeps its turns, and so does the question before: no history opens with an answer.
+    const room = whole.includes(message) ? Math.max(1, HISTORY_MAX_TURNS - turns.length - 1) : 1;
+    turns.unshift(...inTurns(message.text, room).map((text) => ({ role: message.role, text })));
+  }
+  return turns.slice(-HISTORY_MAX_TURNS);
 }
 
 function inTurns(text: string, turns: number): string[] {

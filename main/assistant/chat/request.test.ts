@@ -259,25 +259,31 @@ test.each([
   expect(requests()[0]!.documents!.map(({ name }) => name)).toEqual(names);
 });
 
-test("the newest file goes back whole while the history has room; a cut is made at a line, and marked", async () => {
-  const { ask, backend, requests } = await testAssistant();
-  const file = range(100)
-    .map((at) => `Mục ${at}. ${filler(90)}`)
-    .join("\n\n");
-  backend.next(CHAT, writes('::tep {"loai":"docx","ten":"Kế hoạch"}', file));
-  const { conversationId } = await ask();
-  for (const _ of range(6)) await ask({ conversationId });
-  const answersIn = (request: number) => requests()[request]!.history.filter(({ role }) => role === "assistant");
-  for (const request of [1, 5]) {
-    expect(requests()[request]!.history[0]!.role).toBe("user");
-    expect(
-      answersIn(request)
-        .map(({ text }) => text)
-        .join("\n\n"),
-    ).toContain(file);
-  }
-  expect(answersIn(6)[0]!.text).toMatch(/chữ \.\n+\[App đã cắt phần sau của tin này vì quá dài\.\]$/);
-});
+test.each([
+  ["file", '::tep {"loai":"docx","ten":"Kế hoạch"}'],
+  ["long answer", "Báo cáo:"],
+])(
+  "the newest %s goes back whole while the history has room; a cut is made at a line, and marked",
+  async (_, opening) => {
+    const { ask, backend, requests } = await testAssistant();
+    const file = range(100)
+      .map((at) => `Mục ${at}. ${filler(90)}`)
+      .join("\n\n");
+    backend.next(CHAT, writes(opening, file));
+    const { conversationId } = await ask();
+    for (const _ of range(6)) await ask({ conversationId });
+    const answersIn = (request: number) => requests()[request]!.history.filter(({ role }) => role === "assistant");
+    for (const request of [1, 5]) {
+      expect(requests()[request]!.history[0]!.role).toBe("user");
+      expect(
+        answersIn(request)
+          .map(({ text }) => text)
+          .join("\n\n"),
+      ).toContain(file);
+    }
+    expect(answersIn(6)[0]!.text).toMatch(/chữ \.\n+\[App đã cắt phần sau của tin này vì quá dài\.\]$/);
+  },
+);
 
 test.each([
   [undefined, 1],
