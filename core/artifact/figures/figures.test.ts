@@ -44,6 +44,13 @@ test("a label steps aside where a line would run through it", () => {
   expect(placeOf("M")).toEqual([406, 451]);
 });
 
+test("a curve's name keeps clear of the labels of the points at its end", () => {
+  const diem = [10, 11].map((x) => ({ x, y: 16, nhan: "A" }));
+  const { svg } = renderFigure(graph({ ham: [{ f: "16", nhan: "Quang hợp" }], x: [0, 12], y: [0, 20], diem }))!;
+  const baselineOf = (label: string) => Number(new RegExp(` y="([\\d.]+)"[^>]*>${label}<`).exec(svg)![1]);
+  expect(baselineOf("A") - baselineOf("Quang hợp")).toBeGreaterThan(13);
+});
+
 test.each([
   ["<script><rect/></script><LINE onclick='x()' style='a' href=b x1=1/>", '<line x1="1"/>'],
   ['<rect fill="url( #g )" stroke="URL(http://a/#g)" stroke="red" id="a b"/>', '<rect fill="url(#g)"/>'],

@@ -18,6 +18,8 @@ const MAX_HEIGHT = 520;
 const MARGIN = 28;
 /** Labels stay below this baseline. */
 const LABEL_TOP = 14;
+/** A curve's name may stand this far from its end, beyond the labels of the points there. */
+const NAME_FAR_GAP = 22;
 const MAX_TICK_INTERVALS = 12;
 /** Keeps a tick on the very end of a range from being lost to rounding. */
 const TOLERANCE = 1e-9;
@@ -203,7 +205,7 @@ function drawCurve(polylines: Point[][], name: string, label: Labels) {
   const end = polylines.at(-1)?.at(-1);
   return [
     ...polylines.map((polyline) => element("polyline", { points: pointList(polyline), ...CURVE_LINE })),
-    end && name ? label(name, around(end, 6), ITALIC) : "",
+    end && name ? label(name, [...around(end, 6), ...around(end, NAME_FAR_GAP)], ITALIC) : "",
   ];
 }
 
