@@ -4,13 +4,16 @@ import { expect, test, vi } from "vitest";
 import type { PrintBlock, PrintDocument } from "#core/artifact/print-document.ts";
 import { range } from "#core/base/lists.ts";
 import type { ChoiceQuestion, ExamQuestion } from "#core/exam/questions.ts";
+import type { LessonModel } from "#core/teach/lesson-model.ts";
 import { choice } from "#core/testing/exam.ts";
+import { lessonBody, teachSetup } from "#core/testing/teach.ts";
 import { testFolder } from "#data/testing/store.ts";
 import type { DocumentPageOptions } from "#main/export/html.ts";
 import { printToPdfStable } from "#main/export/pdf.ts";
 import { PrintAssets } from "#main/export/print-assets.ts";
 import { examDocuments } from "#render/exam/print-set.ts";
 import { fileDocument } from "#render/file/layout.ts";
+import { lessonPlanDocument } from "#render/lesson-plan.ts";
 import { NO_WATERMARK } from "#render/markup.ts";
 import { paragraph, textToInlines } from "#render/nodes.ts";
 import { examModel } from "#render/testing/exam.ts";
@@ -160,6 +163,17 @@ test.each([1, 2] as const)("wherever a page ends, the closing lines of layout %i
   );
   const pagesOf = (part: string) => [...new Set(having(pieces, part).map(({ page }) => page))];
   expect(pagesOf("coi thi")).toEqual(pagesOf("last"));
+});
+
+test("wherever a page ends, a plan's signatures have its last step above them", async () => {
+  const plan = lessonPlanDocument({ setup: teachSetup(), body: lessonBody() } as LessonModel);
+  const ending = plan.blocks.slice(-3);
+  const pieces = await print(
+    range(12).flatMap((n): PrintBlock[] => [...range(20 + n).map(() => text("dòng")), ...ending, { t: "break" }]),
+  );
+  const pagesOf = (part: string) => having(pieces, part).map(({ page }) => page);
+  expect(pagesOf("MÔN")).toHaveLength(12);
+  expect(pagesOf("MÔN")).toEqual(pagesOf("4:"));
 });
 
 test("the stroke of 'is not divisible' crosses its dots, not the number after them", async () => {
