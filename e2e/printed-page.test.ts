@@ -5,7 +5,7 @@ import type { PrintBlock, PrintDocument } from "#core/artifact/print-document.ts
 import { range } from "#core/base/lists.ts";
 import type { ChoiceQuestion, ExamQuestion } from "#core/exam/questions.ts";
 import type { LessonModel } from "#core/teach/lesson-model.ts";
-import { choice } from "#core/testing/exam.ts";
+import { choice, essay } from "#core/testing/exam.ts";
 import { lessonBody, teachSetup } from "#core/testing/teach.ts";
 import { testFolder } from "#data/testing/store.ts";
 import type { DocumentPageOptions } from "#main/export/html.ts";
@@ -154,12 +154,17 @@ test("wherever a page ends, a question stays with its table and its options", as
   expect(having(pieces, "last").map(({ page }) => page)).toEqual(stemPages.flatMap((page) => Array(4).fill(page)));
 });
 
-test.each([1, 2] as const)("wherever a page ends, the closing lines of layout %i are not alone", async (layout) => {
-  const model = examModel([choice("q1", allOptions("last"))], layout);
-  const { blocks } = examDocuments(model, { soMaDe: 1, xaoCau: false, xaoDapAn: false }).codes[0]!;
-  const ending = blocks.slice(blocks.findIndex((block) => block.t === "p" && block.cls.includes("question")));
+test.each([
+  [1, choice("q1", allOptions("last"))],
+  [2, choice("q1", allOptions("last"))],
+  [2, essay("q1", { deBai: "a)\nb)\nc)\nd)\nlast" })],
+  [2, essay("q1", { deBai: `${"a\n".repeat(60)}last` })],
+] as const)("wherever a page ends, a paper's closing lines are not alone (%#)", async (layout, question) => {
+  const { blocks } = examDocuments(examModel([question], layout), { soMaDe: 1, xaoCau: false, xaoDapAn: false })
+    .codes[0]!;
+  const ending = blocks.slice(blocks.findIndex((block) => block.t === "p" && block.cls.includes("section")));
   const pieces = await print(
-    range(10).flatMap((n): PrintBlock[] => [...range(30 + n).map(() => text("dòng")), ...ending, { t: "break" }]),
+    range(16).flatMap((n): PrintBlock[] => [...range(24 + n).map(() => text("dòng")), ...ending, { t: "break" }]),
   );
   const pagesOf = (part: string) => [...new Set(having(pieces, part).map(({ page }) => page))];
   expect(pagesOf("coi thi")).toEqual(pagesOf("last"));
