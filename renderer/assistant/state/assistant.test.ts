@@ -171,6 +171,15 @@ test("a question carries the passages of its final text, without those taken off
   expect(read()).toMatchObject({ documents: null, removedPassages: new Set(), notice: { kept: null } });
 });
 
+test("a question that a button sends carries the passages of its own words, not those of the draft", async () => {
+  const { read, sentChunks } = await open({
+    previewDocumentContext: ({ query }) => fakePassages(query === "Còn điều 2?" ? 2 : 1),
+  });
+  read().setDraft("điều 1");
+  await read().send("Còn điều 2?");
+  expect(sentChunks()).toEqual([[chunk(2)]]);
+});
+
 test("a document that was taken off stays off as the draft grows, and the question says so", async () => {
   const { read, bridge } = await open();
   read().removePassages([DOCUMENT_ID, ...fakePassages(3).passages.map(passageKey)]);
@@ -208,7 +217,7 @@ test("pinned passages outlast typing, follow the documents, and go with one ques
   bridge.emit("documents");
   await read().send("Tóm tắt");
   await read().send("Cảm ơn");
-  expect(bridge.inputsOf("previewDocumentContext")).toEqual([]);
+  expect(bridge.inputsOf("previewDocumentContext").map(({ query }) => query)).toEqual(["Cảm ơn"]);
   expect(sentChunks()).toEqual([[chunk(9)], undefined]);
   expect(bridge.inputsOf("sendMessage").map(({ pinned }) => pinned)).toEqual([true, undefined]);
 });

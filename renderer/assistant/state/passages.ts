@@ -22,6 +22,9 @@ export const keptPassages = ({ passages }: RetrievalResult, removed: ReadonlySet
 const sentPassageRefs = (output: RetrievalResult, removed: ReadonlySet<string>): PassageRef[] =>
   keptPassages(output, removed).map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
 
+/** `off` is the id of a chunk or of a document. */
+const isPartOf = ({ id }: PassageRef, off: string) => id === off || documentIdOf(id) === off;
+
 export const documentsInUse = ({ documents, attached }: AssistantState) =>
   attached || documents?.pinned ? documents : null;
 
@@ -30,8 +33,16 @@ const unlessEmpty = (documents: AttachedDocuments) => (documents.output.passages
 const searchableProject = ({ screen }: AssistantState) =>
   screen?.project && !screen.project.aiOff ? screen.project.id : null;
 
+const projectToPreview = (state: AssistantState) =>
+  state.attached && !state.documents?.pinned ? searchableProject(state) : null;
+
 /** Null: the search found nothing. Undefined: it failed, and what was found before stands. */
 type Found = Promise<AttachedDocuments | null | undefined>;
+
+async function findPassages(projectId: string, query: string): Found {
+  const reply = await callCommand("previewDocumentContext", { projectId, query });
+  return reply.ok ? unlessEmpty({ output: reply.data, pinned: false }) : undefined;
+}
 
 /** One search for one draft: made after a pause, or at once when it is asked for. */
 function Preview(projectId: string, query: string, apply: (documents: AttachedDocuments | null) => void) {
@@ -40,10 +51,8 @@ function Preview(projectId: string, query: string, apply: (documents: AttachedDo
   const timer = setTimeout(flush, PREVIEW_DELAY_MS);
 
   async function search() {
-    const reply = await callCommand("previewDocumentContext", { projectId, query });
-    if (!reply.ok) return undefined;
-    const documents = unlessEmpty({ output: reply.data, pinned: false });
-    if (!discarded) apply(documents);
+    const documents = await findPassages(projectId, query);
+    if (documents !== undefined && !discarded) apply(documents);
     return documents;
   }
 
@@ -75,8 +84,8 @@ export function Passages(state: StateCell) {
   let pinnedSearch: Found | undefined;
 
   function setUpPreview() {
-    const { draft, attached, documents } = state.get();
-    const projectId = attached && !documents?.pinned ? searchableProject(state.get()) : null;
+    const { draft } = state.get();
+    const projectId = projectToPreview(state.get());
     const wanted = `${documentsGeneration} ${projectId} ${draft}`;
     if (wanted === previewed) return;
     previewed = wanted;
@@ -124,14 +133,17 @@ export function Passages(state: StateCell) {
     },
 
     /** Waits for the search that is due, so that a question carries the passages of its final text. */
-    async forQuestion({ projectId, conversationId }: Place) {
+    async forQuestion(text: string, { projectId, conversationId }: Place) {
       // Read before the wait: by its end the teacher may be in another project.
       const asked = state.get();
-      const found = await (pinnedSearch ?? preview?.flush());
+      const wasOff = offBefore.get(conversationId) ?? [];
+      // A question that a button sends was never the draft, and has no chips by which something could come back.
+      const searchIn = text === asked.draft ? null : projectToPreview(asked);
+      const found = await (searchIn ? findPassages(searchIn, text) : (pinnedSearch ?? preview?.flush()));
       const documents = found === undefined ? documentsInUse(asked) : found;
-      const passages = documents ? sentPassageRefs(documents.output, asked.removedPassages) : [];
-      const isBack = (off: string) => passages.some(({ id }) => id === off || documentIdOf(id) === off);
-      const stillOff = offBefore.get(conversationId)?.filter((off) => !isBack(off)) ?? [];
+      const kept = documents ? sentPassageRefs(documents.output, asked.removedPassages) : [];
+      const passages = searchIn ? kept.filter((passage) => !wasOff.some((off) => isPartOf(passage, off))) : kept;
+      const stillOff = wasOff.filter((off) => !passages.some((passage) => isPartOf(passage, off)));
       const takenOff = [...new Set([...[...asked.removedPassages].map((key) => key.split("#")[0]!), ...stillOff])];
       const areHere = files?.projectId === projectId && (files.conversationId ?? conversationId) === conversationId;
       return {

@@ -42,7 +42,7 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
 
     const documents = edit
       ? {}
-      : await attachments.forQuestion({ projectId, conversationId: conversations.currentIn(projectId) });
+      : await attachments.forQuestion(written, { projectId, conversationId: conversations.currentIn(projectId) });
     sending.text = text;
     showPending();
     const sentDraft = draft === written ? draft : "";
