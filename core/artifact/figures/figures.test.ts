@@ -20,7 +20,7 @@ test("a plot is as tall as its scale asks, within bounds, and marks the points i
   const diem = [2, 0, 9].map((x) => ({ x, y: 1, nhan: `<${x}` }));
   const { svg, h } = renderFigure(graph({ diem }))!;
   expect(h).toBe(520);
-  expect(labelsOf(svg)).toBe("x y O -2 -1 1 2 3 4 -2 -1 1 2 3 4 5 6 &lt;2 &lt;0");
+  expect(labelsOf(svg)).toBe("x y -2 -1 1 2 3 4 -2 -1 1 2 3 4 5 6 O &lt;2 &lt;0");
   expect(svg).toContain('<circle cx="310.7" cy="318"');
   expect(svg.match(/stroke-dasharray/g)).toHaveLength(2);
   expect(labelsOf(renderFigure(graph({ x: [1, 2], y: [-300, 0], trucX: "t (s)" }))!.svg)).toBe(
@@ -42,6 +42,15 @@ test("a label steps aside where a line would run through it", () => {
   // The curve falls through the mark 1 at x = 346, and rises again from M at (399; 434).
   expect(placeOf("1")).toEqual([343, 276]);
   expect(placeOf("M")).toEqual([406, 451]);
+});
+
+test("on a crowded graph the upright axis keeps its numbers on one side, and none is hidden by the curve", () => {
+  const wave = graph({ ham: [{ f: "4*cos(pi*x/100)", nhan: "" }], x: [0, 450], y: [-5, 5], diem: [] });
+  const { svg } = renderFigure(wave, { largeText: true })!;
+  const sideOf = (label: string) => new RegExp(`<text x="(\\S+)"[^>]*>${label}<`).exec(svg)![1];
+  expect(sideOf("-1")).toBe(sideOf("-2"));
+  // A graph may come back as a drawing, whose labels would be white without their order of painting.
+  expect(sanitizeSvg(svg)).toMatch(/<polyline.*paint-order="stroke">150</);
 });
 
 test("a curve's name keeps clear of the labels of the points at its end", () => {

@@ -41,7 +41,7 @@ export function LabelPlaces(size: { width: number; height: number }, polylines: 
     const free = inside.find((place) => !taken.some((box) => overlap(box, labelBox(place, label))));
     const place = free ?? inside[0] ?? places[0]!;
     taken.push(labelBox(place, label));
-    return place;
+    return { ...place, isFree: place === free };
   };
 }
 export type LabelPlaces = ReturnType<typeof LabelPlaces>;

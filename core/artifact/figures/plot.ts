@@ -31,6 +31,8 @@ const TICK_LINE = { stroke: BLACK, "stroke-width": 1 };
 const GUIDE_LINE = { stroke: "#555555", "stroke-width": 1, "stroke-dasharray": "4 3" };
 const CURVE_LINE = { fill: "none", stroke: BLACK, "stroke-width": 2, "stroke-linejoin": "round" };
 const FONT = { "font-family": "Times New Roman, serif", "font-size": 13 };
+/** Keeps a label legible that found no place off the lines. */
+const RIM = { stroke: "#ffffff", "stroke-width": 3, "stroke-linejoin": "round", "paint-order": "stroke" };
 const ITALIC = { "font-style": "italic" };
 
 /** `largeText` is for a picture that will be scaled down. */
@@ -56,14 +58,16 @@ export function plotToSvg(figure: GraphFigure, { largeText = false }: PlotOption
     element("rect", { x: 0, y: 0, ...size, fill: "#ffffff" }),
     ...drawGrid(frame),
     ...drawAxes(frame),
+    ...guides.map(([from, to]) => line(from.x, from.y, to.x, to.y, GUIDE_LINE)),
+    ...curves.flat().map((polyline) => element("polyline", { points: pointList(polyline), ...CURVE_LINE })),
     ...nameAxes(frame, figure, label),
     ...drawTicks(frame, label),
-    ...guides.map(([from, to]) => line(from.x, from.y, to.x, to.y, GUIDE_LINE)),
+    nameOrigin(frame, label),
     ...points.flatMap(({ x, y, nhan }) => [
       element("circle", { cx: x, cy: y, r: 3.5, fill: BLACK }),
       nhan ? label(nhan, around({ x, y }, 7)) : "",
     ]),
-    ...curves.flatMap((polylines, index) => drawCurve(polylines, figure.ham[index]!.nhan, label)),
+    ...curves.map((polylines, index) => nameCurve(polylines, figure.ham[index]!.nhan, label)),
   ];
   const root = { xmlns: SVG_NAMESPACE, viewBox: `0 0 ${size.width} ${size.height}`, ...size };
   return { svg: element("svg", root, content.join("")), w: WIDTH, h: Math.round((size.height * WIDTH) / size.width) };
@@ -155,19 +159,23 @@ function drawAxes(frame: Frame) {
   ];
 }
 
-function nameAxes({ width, cross: { x, y }, showsOrigin }: Frame, { trucX, trucY }: GraphFigure, label: Labels) {
+function nameAxes({ width, cross: { x, y } }: Frame, { trucX, trucY }: GraphFigure, label: Labels) {
   const [xName, yName] = [trucX || "x", trucY || "y"];
   const styleOf = (name: string) => (/^[A-Za-z]$/.test(name) ? ITALIC : {});
   return [
     label(xName, [{ x: width - LABEL_INSET, y: y - 8, anchor: "end" }], styleOf(xName)),
     label(yName, around({ x, y: LABEL_TOP }, 8), styleOf(yName)),
-    showsOrigin
-      ? label("O", [
-          { x: x - 11, y: y + 14 },
-          { x: x + 4, y: y + 14 },
-        ])
-      : "",
   ];
+}
+
+/** After the numbers, for it is "O" that gives way: a number that did would seem to belong to the other axis. */
+function nameOrigin({ cross: { x, y }, showsOrigin }: Frame, label: Labels) {
+  const places = [
+    { x: x - 11, y: y + 14 },
+    { x: x - 14, y: y + 4 },
+    { x: x + 4, y: y + 14 },
+  ];
+  return showsOrigin ? label("O", places) : "";
 }
 
 function drawTicks({ xTicks, yTicks, toX, toY, cross, showsOrigin }: Frame, label: Labels) {
@@ -201,12 +209,9 @@ function drawTicks({ xTicks, yTicks, toX, toY, cross, showsOrigin }: Frame, labe
   ];
 }
 
-function drawCurve(polylines: Point[][], name: string, label: Labels) {
+function nameCurve(polylines: Point[][], name: string, label: Labels) {
   const end = polylines.at(-1)?.at(-1);
-  return [
-    ...polylines.map((polyline) => element("polyline", { points: pointList(polyline), ...CURVE_LINE })),
-    end && name ? label(name, [...around(end, 6), ...around(end, NAME_FAR_GAP)], ITALIC) : "",
-  ];
+  return end && name ? label(name, [...around(end, 6), ...around(end, NAME_FAR_GAP)], ITALIC) : "";
 }
 
 /** The dashed lines from a point to both axes, unless it lies on one. */
@@ -243,8 +248,8 @@ function around({ x, y }: Point, gap: number): Place[] {
 /** Draws each label at the best of its places. */
 function Labels(choose: LabelPlaces) {
   return (words: string, places: Place[], style: Attributes = {}) => {
-    const { x, y, anchor } = choose(words, places);
-    return text(x, y, words, { ...(anchor && { "text-anchor": anchor }), ...style });
+    const { x, y, anchor, isFree } = choose(words, places);
+    return text(x, y, words, { ...(anchor && { "text-anchor": anchor }), ...(!isFree && RIM), ...style });
   };
 }
 type Labels = ReturnType<typeof Labels>;

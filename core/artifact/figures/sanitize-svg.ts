@@ -23,7 +23,7 @@ const KEPT_ATTRIBUTES = spellings(
    stroke-linejoin stroke-dasharray stroke-dashoffset opacity fill-opacity stroke-opacity fill-rule transform font-size
    font-weight font-style text-anchor dominant-baseline id offset stop-color stop-opacity gradientUnits
    gradientTransform markerWidth markerHeight refX refY orient markerUnits marker-end marker-start marker-mid rotate
-   font-family preserveAspectRatio`,
+   font-family preserveAspectRatio paint-order`,
 );
 
 /** The elements that show something, with the attribute that they cannot do without. */
