@@ -65,6 +65,7 @@ test.each([{ chuong: 2 }, { chuongTen: "chuong 2" }])(
   async (named) => {
     open({ mon: "vatly", lop: 11, named });
     expect((await field("Tên bài dạy")).value).toBe("vatly 2");
+    screen.getByText(/^Chưa xác định được chủ đề/);
     await choose("Môn", "hoahoc");
     await screen.findByRole("option", { name: "hoahoc 1" });
   },

@@ -192,6 +192,7 @@ export function NewTeachDialog({
           onChange={setTarget}
         />
       </div>
+      {prefill.named && !isCustom && <Banner tone="warning">{teachTexts.topicNotFound}</Banner>}
       {isCustom ? (
         <WishBriefFields kind={kind} brief={brief} busy={isWorking} />
       ) : (

@@ -60,6 +60,7 @@ export const teachTexts = {
   customHelp: "Ghi bài cần soạn, môn và lớp. Không ghi tên học sinh hay thông tin cá nhân; câu này được gửi cho AI.",
   customStart: "Soạn ngay",
   customScope: "Bài tuỳ biến: AI soạn theo lời thầy cô ở ô Mong muốn, không theo chương và yêu cầu cần đạt của khung.",
+  topicNotFound: "Chưa xác định được chủ đề từ lời nhờ. Thầy cô xem lại chương và chủ đề bên dưới trước khi soạn.",
   customRewrite: "AI viết lại cho rõ ý",
   customRewriting: "AI đang đọc câu của thầy cô",
   customUndo: "Dùng lại câu của tôi",

@@ -10,7 +10,7 @@ import { teachTexts } from "./teach-texts.ts";
 
 test("the catalogues are complete", () => {
   const sizes = [appMessages, appTexts, teachCheckTexts, teachTexts].map((texts) => Object.keys(texts).length);
-  expect(sizes).toEqual([32, 79, 19, 115]);
+  expect(sizes).toEqual([32, 79, 19, 116]);
 });
 
 test.each<[IpcErrorCode, Omit<ErrorReply, "ok" | "code">, string]>([
