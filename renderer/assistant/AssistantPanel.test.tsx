@@ -13,7 +13,7 @@ import { appTexts } from "../texts/app-texts.ts";
 import { limitTexts } from "../texts/limit-texts.ts";
 import { AssistantPanel } from "./AssistantPanel.tsx";
 import { answerPlainText } from "./answer/rules.ts";
-import { type AssistantActions, type ScreenContext, usePublishScreenContext, useRenewAssistant } from "./store.ts";
+import { type AssistantActions, type ScreenContext, usePublishScreenContext } from "./store.ts";
 
 afterEach(cleanup);
 
@@ -25,14 +25,7 @@ const log = () => screen.getByRole("log").textContent;
 
 function Screen({ context, actions }: { context: ScreenContext; actions: AssistantActions }) {
   usePublishScreenContext(context);
-  return (
-    <>
-      <button type="button" onClick={useRenewAssistant()}>
-        Đăng xuất
-      </button>
-      <AssistantPanel actions={actions} sidebar={{ open: false, toggle() {} }} />
-    </>
-  );
+  return <AssistantPanel actions={actions} sidebar={{ open: false, toggle() {} }} />;
 }
 
 /** The panel on a conversation of one question, which carried one fact, and its answer. */
@@ -299,14 +292,4 @@ test("a history that could not be deleted says so, and is deleted at the second 
   await user.click(confirm);
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("heading", { name: "Lịch sử trò chuyện" })));
   expect(screen.getByText(appMessages.historyEmpty)).toBeDefined();
-});
-
-test("after a sign-out neither answers nor the draft are left", async () => {
-  const { user, bridge, stream } = await openPanel({});
-  stream({ type: "delta", text: "Điểm của em An" });
-  await user.type(field(), "Còn em Bình?");
-  bridge.handlers.latestConversation = () => ({ conversation: fakeConversation(1).conversation });
-  bridge.handlers.getConversation = () => fakeConversation(1);
-  await user.click(button("Đăng xuất"));
-  expect([log(), field().value, bridge.listening().stream]).toEqual(["", "", 1]);
 });

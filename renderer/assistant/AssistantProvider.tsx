@@ -1,22 +1,11 @@
-import { type ReactNode, useEffect, useLayoutEffect, useMemo, useReducer, useState } from "react";
-import { unsentQuestion } from "../shell/unsaved-work.ts";
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { Assistant, type AssistantInputs } from "./state/assistant.ts";
-import {
-  AssistantContext,
-  AssistantRenewal,
-  ChatSlotContext,
-  FocusTokenContext,
-  ScreenContextPublisher,
-} from "./store.ts";
+import { AssistantContext, ChatSlotContext, FocusTokenContext, ScreenContextPublisher } from "./store.ts";
 
 /** Holds the assistant's state for as long as the workspace is open. */
 export function AssistantProvider({ children, ...inputs }: AssistantInputs & { children: ReactNode }) {
-  const begin = () => ({ assistant: Assistant(inputs), servedFocusToken: { current: 0 } });
-  function beginBlank() {
-    unsentQuestion.write(null);
-    return begin();
-  }
-  const [{ assistant, servedFocusToken }, renew] = useReducer(beginBlank, null, begin);
+  const [assistant] = useState(() => Assistant(inputs));
+  const servedFocusToken = useRef(0);
   useLayoutEffect(() => assistant.follow(inputs));
   useEffect(() => assistant.listen(), [assistant]);
 
@@ -27,9 +16,7 @@ export function AssistantProvider({ children, ...inputs }: AssistantInputs & { c
     <AssistantContext value={assistant}>
       <ScreenContextPublisher value={assistant.publish}>
         <FocusTokenContext value={servedFocusToken}>
-          <ChatSlotContext value={chatSlot}>
-            <AssistantRenewal value={renew}>{children}</AssistantRenewal>
-          </ChatSlotContext>
+          <ChatSlotContext value={chatSlot}>{children}</ChatSlotContext>
         </FocusTokenContext>
       </ScreenContextPublisher>
     </AssistantContext>

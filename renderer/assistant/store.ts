@@ -25,7 +25,6 @@ export const ChatSlotContext = createContext<{ slot: HTMLElement | null; setSlot
   slot: null,
   setSlot() {},
 });
-export const AssistantRenewal = createContext(() => {});
 
 function provided<Value>(value: Value | null) {
   if (value === null) throw new Error("useAssistant ngoài AssistantProvider");
@@ -63,9 +62,6 @@ export function useAssistantPanelState() {
   const source = useContext(AssistantContext);
   return useSyncExternalStore(source?.subscribe ?? noSubscription, () => source?.read().panel ?? null);
 }
-
-/** Makes the assistant forget all that it holds: answers, draft and passages. */
-export const useRenewAssistant = () => useContext(AssistantRenewal);
 
 export const useServedFocusToken = () => provided(useContext(FocusTokenContext));
 export const useChatSlot = () => useContext(ChatSlotContext).slot;

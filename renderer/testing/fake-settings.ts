@@ -68,12 +68,7 @@ export function fakeMachine(announce: (topic: ChangeTopic) => void) {
       return {};
     },
     refreshServerState: () => ({ refreshed: true }),
-    signOut() {
-      machine.session = { ...machine.session, accountName: null, accountEmail: null, profile: undefined };
-      machine.summary = { ...machine.summary, projects: 0, artifacts: 0, exportFiles: 0, conversations: 0 };
-      for (const topic of ["session", "projects", "conversation"] as const) announce(topic);
-      return { done: true };
-    },
+    signOut: () => ({ done: true }),
     getStoreSummary: () => machine.summary,
     getUsage: () => machine.usage,
     getSettings: () => machine.settings,

@@ -20,7 +20,6 @@ export function AccountTab({
   const session = useSession();
   const { accountName, accountEmail } = session;
   const [checking, setChecking] = useState(false);
-  const [signOuts, setSignOuts] = useState(0);
 
   async function checkAgain() {
     report(null);
@@ -33,8 +32,7 @@ export function AccountTab({
 
   return (
     <>
-      {/* After a sign-out nothing that the teacher before had typed is left in it. */}
-      <ProfileEditor key={signOuts} session={session} />
+      <ProfileEditor session={session} />
       <div className="lx-st-box">
         {(accountName || accountEmail) && (
           <dl className="lx-st-facts">
@@ -54,7 +52,7 @@ export function AccountTab({
           <SettingsRow description={appTexts.noAccount} />
         )}
       </div>
-      <SignOutGroup summary={summary} report={report} onSignedOut={() => setSignOuts((count) => count + 1)} />
+      <SignOutGroup summary={summary} report={report} />
     </>
   );
 }

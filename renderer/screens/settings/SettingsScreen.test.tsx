@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
@@ -6,6 +7,7 @@ import type { Session } from "#core/app/session.ts";
 import type { Level } from "#core/base/vocabularies.ts";
 import { type Onboarding, OnboardingContext } from "../../shell/onboarding.ts";
 import { SessionContext } from "../../shell/session.ts";
+import { unsentQuestion } from "../../shell/unsaved-work.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { WithAssistant } from "../../testing/assistant.tsx";
 import { type FakeHandlers, installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
@@ -132,7 +134,7 @@ test.each([
   expect(await alert()).toBe(message);
 });
 
-test("Signing out needs the phrase, tells what failed, and leaves nothing of the teacher behind", async () => {
+test("Signing out needs the phrase, tells what failed, and once done drops her unsaved work and takes no second click", async () => {
   const { bridge, user } = await openSettings("Tài khoản");
   const phrase = screen.getByRole<HTMLInputElement>("textbox", { name: "Chuỗi xác nhận" });
   const button = screen.getByRole("button", { name: "Đăng xuất và xoá" });
@@ -146,18 +148,16 @@ test("Signing out needs the phrase, tells what failed, and leaves nothing of the
     expect([text, button.ariaDisabled]).toEqual([text, blocked]);
   }
 
-  const signOut = bridge.handlers.signOut;
+  unsentQuestion.write("Còn em Bình?");
   bridge.handlers.signOut = () => refuse("SIGN_OUT_INCOMPLETE");
   await user.click(button);
   expect(await alert()).toMatch(/^Không xoá hết được dữ liệu/);
 
-  bridge.handlers.signOut = signOut;
-  const name = () => screen.getByRole<HTMLInputElement>("textbox", { name: "Tên hiển thị" }).value;
-  await user.type(screen.getByRole("textbox", { name: "Tên hiển thị" }), "!");
+  bridge.handlers.signOut = () => ({ done: true });
   await user.click(button);
-  await waitFor(() => expect([name(), phrase.value, button.ariaDisabled]).toEqual(["", "", "true"]));
-  expect(screen.queryByRole("alert")).toBeNull();
-  expect(screen.queryByText("thao.nguyen@thpt-chuvanan.edu.vn")).toBeNull();
+  await waitFor(() => expect(unsentQuestion.read()).toBeNull());
+  await user.click(button);
+  expect([bridge.inputsOf("signOut").length, screen.queryByRole("alert")]).toEqual([2, null]);
 });
 
 test("The levels are stored in their own order, never none, and fall back when they could not be stored", async () => {

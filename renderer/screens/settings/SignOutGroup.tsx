@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { isSignOutPhrase } from "#core/app/commands.ts";
 import type { StoreSummary } from "#core/app/session.ts";
-import { useRenewAssistant } from "../../assistant/store.ts";
 import { Button } from "../../kit/Button.tsx";
 import { Input } from "../../kit/Input.tsx";
 import { SettingsGroup, SettingsRow } from "../../kit/Settings.tsx";
@@ -10,17 +9,17 @@ import { forgetUnsavedWork } from "../../shell/unsaved-work.ts";
 import { appMessages } from "../../texts/app-messages.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 
-/** The way out wipes the store of this machine: the teacher reads what goes, and types the phrase. */
+/**
+ * The way out wipes the store of this machine: the teacher reads what goes, and types the phrase. The main process then
+ * replaces this window, and the button stays busy until it does.
+ */
 export function SignOutGroup({
   summary,
   report,
-  onSignedOut,
 }: {
   summary: StoreSummary | undefined;
   report: (failure: string | null) => void;
-  onSignedOut: () => void;
 }) {
-  const renewAssistant = useRenewAssistant();
   const [typed, setTyped] = useState("");
   const [running, setRunning] = useState(false);
 
@@ -28,12 +27,10 @@ export function SignOutGroup({
     report(null);
     setRunning(true);
     const reply = await callCommand("signOut", { confirmation: typed });
+    // The copies would come back in the next window if the browser's files could not be removed.
+    if (reply.ok) return forgetUnsavedWork();
     setRunning(false);
-    if (!reply.ok) return report(errorMessage(reply.code, reply));
-    forgetUnsavedWork();
-    setTyped("");
-    renewAssistant();
-    onSignedOut();
+    report(errorMessage(reply.code, reply));
   }
 
   return (
