@@ -21,6 +21,7 @@ const PARTIAL_CITATION_MARKER = `(?:${[
   String.raw`${WORD_START}b:[\da-f-]{4}${ID_SO_FAR}`,
 ].join("|")})$`;
 
+export const CITATION_MARKERS = new RegExp(CITATION_MARKER, "g");
 export const LOOSE_CITATION_MARKERS = new RegExp(LOOSE_CITATION_MARKER, "giu");
 const CITED_BLOCK_ID = new RegExp(String.raw`(?<=\[b:)${BLOCK_ID}(?=\])`, "g");
 const EVERY_MARKER = new RegExp(GAP_BEFORE + LOOSE_CITATION_MARKER, "giu");

@@ -4,16 +4,15 @@ import { z } from "zod";
 import type { MessageBlock } from "#core/assistant/conversation.ts";
 import { joinProse, textBlocks } from "#core/assistant/merge.ts";
 import { ResearchReportBody } from "#core/assistant/research.ts";
-import { CITATION_MARKER, citationMarker } from "#core/documents/citation-markers.ts";
+import { CITATION_MARKERS, citationMarker } from "#core/documents/citation-markers.ts";
 import { integer, sql, text } from "../base/database.ts";
 import { readJson } from "../base/json-column.ts";
 import type { CarriedBlockIds } from "./carried-exclusions.ts";
 
-const EVERY_MARKER = new RegExp(CITATION_MARKER, "g");
 const BlockIds = z.array(z.string());
 
 export function carryCitations(db: DatabaseSync, documentId: string, { seen, cited }: CarriedBlockIds) {
-  const recited = (words: string) => words.replace(EVERY_MARKER, (_, id) => citationMarker(cited(id)));
+  const recited = (words: string) => words.replace(CITATION_MARKERS, (_, id) => citationMarker(cited(id)));
   /** A marker may lie across the end of a full block, and may grow by a digit: the prose is cut anew. */
   const recitedBlocks = (blocks: MessageBlock[]) =>
     joinProse(blocks).flatMap<MessageBlock>((block) =>

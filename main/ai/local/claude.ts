@@ -1,8 +1,10 @@
 /** The tool "claude". It prints JSON: one record, a list of them, or one on each line while it streams. */
+
 import { z } from "zod";
 import type { StopReason } from "#core/assistant/stream.ts";
+import { isBlank } from "#core/base/plain-text.ts";
 import { readJson } from "#data/base/json-column.ts";
-import { type Dialect, failed, isBlank, type LocalRunResult, type ToolFlags } from "./dialect.ts";
+import { type Dialect, failed, type LocalRunResult, type ToolFlags } from "./dialect.ts";
 import type { Effort } from "./effort.ts";
 import type { ProcessEnd } from "./process.ts";
 

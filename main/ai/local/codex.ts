@@ -1,6 +1,8 @@
 /** The tool "codex". It takes the prompt together with the turn, and writes its answer into a file at the end. */
+
 import { readFile } from "node:fs/promises";
-import { type Dialect, failed, isBlank } from "./dialect.ts";
+import { isBlank } from "#core/base/plain-text.ts";
+import { type Dialect, failed } from "./dialect.ts";
 
 /** Even in its read-only sandbox it would run commands and read files when an imported document tells it to. */
 const WITHOUT_TOOLS = [

@@ -38,8 +38,6 @@ export interface Dialect {
   };
 }
 
-export const isBlank = (text: string) => text.trim() === "";
-
 /** Without a detail, the one that the process gave. */
 export const failed = ({ exitCode, complaint }: ProcessEnd, detail?: string): LocalRunResult => ({
   ok: false,

@@ -1,10 +1,12 @@
 /** Asks an AI tool of the command line one question, in an empty folder of its own. It knows nothing of skills. */
+
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { isBlank } from "#core/base/plain-text.ts";
 import { withWorkFolder } from "../../host/leftovers.ts";
 import { claude } from "./claude.ts";
 import { codex } from "./codex.ts";
-import { type Dialect, isBlank, type LocalRunResult, type ToolFlags } from "./dialect.ts";
+import type { Dialect, LocalRunResult, ToolFlags } from "./dialect.ts";
 import type { Effort } from "./effort.ts";
 import { findLocalTool, type LocalTool, toolSearchPath } from "./find-tool.ts";
 import { type Program, runProcess } from "./process.ts";

@@ -12,7 +12,7 @@ import type { Retrieval } from "../../documents/retrieval/compose.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import { spokenTurns, withoutLockedAnswers } from "../chat/history.ts";
-import { clip, itemOf, memoryItem, numberedFacts } from "../facts.ts";
+import { clip, itemOf, type LockedAmong, memoryItem, numberedFacts } from "../facts.ts";
 import { type OneShotNeeds, oneShotChat } from "../one-shot.ts";
 import { projectMemoryPrompt } from "./messages.ts";
 
@@ -40,7 +40,7 @@ export function ProjectMemory(needs: MemoryNeeds) {
   const spokenIn = (projectId: string, limit: number) =>
     queryConversations(db(), { projectId, limit }).filter(({ messageCount }) => messageCount > 0);
 
-  function conversationItem({ id, title }: ConversationRow, lockedAmong: (blockIds: string[]) => Set<string>) {
+  function conversationItem({ id, title }: ConversationRow, lockedAmong: LockedAmong) {
     const messages = withoutLockedAnswers(listMessages(db(), id), lockedAmong);
     const turns = spokenTurns(messages)
       .slice(-DIGEST.turns)

@@ -10,7 +10,7 @@ import {
   type ResearchSource,
 } from "#core/assistant/research.ts";
 import { truncateText } from "#core/base/plain-text.ts";
-import { CITATION_MARKER, stripCitationMarkers } from "#core/documents/citation-markers.ts";
+import { CITATION_MARKERS, stripCitationMarkers } from "#core/documents/citation-markers.ts";
 import { documentIdOf } from "#core/documents/reading.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
@@ -24,7 +24,6 @@ const OUTLINE_SECTION = "Dàn ý";
 const SOURCE_GONE = "Tài liệu đã xoá";
 /** Lines that Markdown sets off as a quotation. */
 const BLOCK_QUOTATION = /^[ \t]*>.*(?:\n[ \t]*>.*)*/gm;
-const EVERY_MARKER = new RegExp(CITATION_MARKER, "g");
 
 type SourceLookup = (blockId: string) => Omit<ResearchSource, "ma"> | null;
 
@@ -39,7 +38,7 @@ export function buildResearchReport(blocks: AssistantBlock[], lookup: SourceLook
   }
   const paragraphsOf = (text: string) =>
     splitParagraphs(text)
-      .map((piece) => piece.replace(EVERY_MARKER, (_, blockId) => `[${numberOf(blockId)}]`))
+      .map((piece) => piece.replace(CITATION_MARKERS, (_, blockId) => `[${numberOf(blockId)}]`))
       .map((piece) => stripCitationMarkers(piece).trim())
       .filter((piece) => piece !== "");
 

@@ -3,6 +3,7 @@ import "./blocks.css";
 import { useState } from "react";
 import type { Figure } from "#core/artifact/figure.ts";
 import type { QuizItem } from "#core/assistant/blocks.ts";
+import { QUIZ_LETTERS } from "#core/assistant/quiz-text.ts";
 import { textMathView } from "../../artifact/math.tsx";
 import { questionFigureView } from "../../artifact/question-figure.tsx";
 import { Button } from "../../kit/Button.tsx";
@@ -26,8 +27,6 @@ export const AnswerSteps = ({ steps }: { steps: string[] }) => (
   </details>
 );
 
-const OPTION_LETTERS = "ABCD";
-
 /** The teacher can try the question out; the choice is not kept. */
 export function QuizCard({ quiz: { cauHoi, phuongAn, dapAn, giaiThich }, n }: { quiz: QuizItem; n: number }) {
   const [picked, setPicked] = useState<number | null>(null);
@@ -45,7 +44,7 @@ export function QuizCard({ quiz: { cauHoi, phuongAn, dapAn, giaiThich }, n }: { 
             data-dung={place === picked ? place === dapAn : undefined}
             onClick={() => setPicked(place)}
           >
-            <b aria-hidden="true">{OPTION_LETTERS[place]}. </b>
+            <b aria-hidden="true">{QUIZ_LETTERS[place]}. </b>
             {textMathView({ text })}
           </button>
         ))}
@@ -53,7 +52,7 @@ export function QuizCard({ quiz: { cauHoi, phuongAn, dapAn, giaiThich }, n }: { 
       <p className="lx-as-quiz__verdict" role="status">
         {picked !== null && (
           <>
-            <b>{picked === dapAn ? "Đúng." : `Chưa đúng. Đáp án ${OPTION_LETTERS[dapAn]}.`}</b>{" "}
+            <b>{picked === dapAn ? "Đúng." : `Chưa đúng. Đáp án ${QUIZ_LETTERS[dapAn]}.`}</b>{" "}
             {textMathView({ text: giaiThich })}
           </>
         )}

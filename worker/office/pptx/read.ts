@@ -24,8 +24,6 @@ import { readTextBody } from "./text.ts";
 
 /** In EMU, 16 : 9. */
 const DEFAULT_SLIDE = { width: 12_192_000, height: 6_858_000 };
-/** A picture that covers less is not worth a probe. */
-const MIN_PROBED_SHARE = 0.01;
 const RASTER_PICTURE = /\.(png|jpe?g|gif|bmp|tiff?)$/i;
 
 function slideSize(presentation: XmlNode): ImageSize {
@@ -61,7 +59,7 @@ async function imageRatioOf(
   const counted: SlideShape[] = [];
   for (const picture of pictures) {
     const path = links.get(picture.media ?? "")?.path ?? "";
-    const isProbed = RASTER_PICTURE.test(path) && coverageOf([picture]) >= MIN_PROBED_SHARE;
+    const isProbed = RASTER_PICTURE.test(path) && coverageOf([picture]) >= readingThresholds.minImageRatio;
     if (!isProbed || (await holdsText(path))) counted.push(picture);
   }
   return coverageOf(counted);
