@@ -7,7 +7,7 @@ import type { DatabaseSync } from "node:sqlite";
 import { ArtifactKind, type StandardsStamp, VersionSource, VersionStatus } from "#core/artifact/record.ts";
 import { ProjectName } from "#core/base/text.ts";
 import { JobId, MoneyAmount, Sha256Hex } from "#core/base/values.ts";
-import type { WorkProfile } from "#core/base/vocabularies.ts";
+import { splitWorkProfiles, type WorkProfile } from "#core/base/vocabularies.ts";
 import { type AuditActor, appendAuditEntry } from "../base/audit.ts";
 import { count, integer, type Row, sql, text, textOrNull, transaction, word } from "../base/database.ts";
 import { StaleRevisionError, VersionApprovedError, VersionNotFoundError } from "../base/errors.ts";
@@ -15,7 +15,7 @@ import { accepts, checkFields, parseField } from "../base/input.ts";
 import { readJson } from "../base/json-column.ts";
 import { checkProjectWritable } from "../base/project-access.ts";
 import { StoreId } from "../base/store-id.ts";
-import { joinProfiles, splitProfiles, toIsoTimestamp } from "../base/stored-text.ts";
+import { joinProfiles, toIsoTimestamp } from "../base/stored-text.ts";
 import { type ArtifactModels, StandardsStamps, writeModel, writeStandards } from "./model.ts";
 import { type Artifact, findArtifactOrThrow, touchArtifact, touchProject } from "./records.ts";
 
@@ -284,7 +284,7 @@ function toVersion<Kind extends ArtifactKind>(row: Row): ArtifactVersion<Kind> {
     jobId: textOrNull(row.job_id),
     jobAmount: textOrNull(row.job_amount),
     approvedAt: textOrNull(row.approved_at),
-    approvedProfiles: approvedProfiles === null ? null : splitProfiles(approvedProfiles),
+    approvedProfiles: approvedProfiles === null ? null : splitWorkProfiles(approvedProfiles),
     gateReportId: textOrNull(row.gate_report_id),
     createdAt: text(row.created_at),
     updatedAt: text(row.updated_at),

@@ -1,13 +1,13 @@
 /** Warnings of the quality gates that the teacher has seen and accepts, each for one version. */
 import type { DatabaseSync } from "node:sqlite";
 import { Hex8 } from "#core/base/values.ts";
-import type { WorkProfile } from "#core/base/vocabularies.ts";
+import { splitWorkProfiles, type WorkProfile } from "#core/base/vocabularies.ts";
 import { ACK_KEY_PATTERN } from "#core/teach/ack-keys.ts";
 import { type AuditActor, appendAuditEntry } from "../base/audit.ts";
 import { integer, type Row, sql, text, transaction } from "../base/database.ts";
 import { accepts, checkFields } from "../base/input.ts";
 import { checkProjectWritable } from "../base/project-access.ts";
-import { joinProfiles, splitProfiles } from "../base/stored-text.ts";
+import { joinProfiles } from "../base/stored-text.ts";
 import { touchArtifact } from "./records.ts";
 import { checkActor, checkDraft, findVersionHead } from "./versions.ts";
 
@@ -63,5 +63,5 @@ const toAck = (row: Row): WarningAck => ({
   key: text(row.key),
   fingerprint: text(row.fingerprint),
   ackedAt: text(row.acked_at),
-  profiles: splitProfiles(text(row.profiles)),
+  profiles: splitWorkProfiles(text(row.profiles)),
 });

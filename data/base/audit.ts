@@ -5,11 +5,12 @@ import {
   AUDIT_RESULTS,
   type AuditAction,
   type AuditResult,
+  splitWorkProfiles,
   type WorkProfile,
 } from "#core/base/vocabularies.ts";
 import { integer, type Row, sql, text, textOrNull, where, word } from "./database.ts";
 import { checkFields, isLimit, matches } from "./input.ts";
-import { joinProfiles, splitProfiles, toIsoTimestamp } from "./stored-text.ts";
+import { joinProfiles, toIsoTimestamp } from "./stored-text.ts";
 
 /** Who writes, in which roles, and when. */
 export type AuditActor = { at: Date; profiles: readonly WorkProfile[] };
@@ -80,7 +81,7 @@ function toEntry(row: Row): AuditEntry {
     action: word(AUDIT_ACTIONS, row.action),
     subjectId: text(row.subject_id),
     projectId: textOrNull(row.project_id),
-    profiles: splitProfiles(text(row.profiles)),
+    profiles: splitWorkProfiles(text(row.profiles)),
     result: word(AUDIT_RESULTS, row.result),
     ...(detail !== null && { detail }),
   };

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { WorkProfile } from "#core/base/vocabularies.ts";
+import { splitWorkProfiles } from "#core/base/vocabularies.ts";
 import { InvalidInputError, StaleRevisionError } from "./errors.ts";
-import { foldText, joinProfiles, splitProfiles, toIsoTimestamp } from "./stored-text.ts";
+import { foldText, joinProfiles, toIsoTimestamp } from "./stored-text.ts";
 
 test("refusals tell what was refused", () => {
   expect(new InvalidInputError(["seq", "attempt"])).toMatchObject({
@@ -29,7 +30,7 @@ test("work profiles", () => {
   for (const profiles of [[], ["GVPT", "GVPT"], ["ABC"]] as WorkProfile[][]) {
     expect(() => joinProfiles(profiles)).toThrow("invalid input: profiles");
   }
-  expect(splitProfiles("GVPT,ABC")).toEqual(["GVPT"]);
+  expect(splitWorkProfiles("GVPT,ABC")).toEqual(["GVPT"]);
 });
 
 test("folded text", () => {

@@ -1,5 +1,5 @@
 /** How the store writes times and work profiles, and how it folds names for matching. */
-import { joinWorkProfiles, splitWorkProfiles, type WorkProfile, WorkProfileList } from "#core/base/vocabularies.ts";
+import { joinWorkProfiles, type WorkProfile, WorkProfileList } from "#core/base/vocabularies.ts";
 import { InvalidInputError } from "./errors.ts";
 
 /** The time as ISO-8601 text of 24 characters in UTC, so that stored times sort as text. */
@@ -14,8 +14,6 @@ export function joinProfiles(profiles: readonly WorkProfile[]) {
   if (!checked.success) throw new InvalidInputError(["profiles"]);
   return joinWorkProfiles(checked.data);
 }
-
-export const splitProfiles = splitWorkProfiles;
 
 /** The text without accents and capitals: what a teacher types in a hurry matches what is written. */
 export const foldText = (text: string) =>

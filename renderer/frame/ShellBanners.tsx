@@ -7,8 +7,8 @@ import { appTexts } from "../texts/app-texts.ts";
 import { budgetAlert, offlineBannerText, showOnce } from "./notices.ts";
 
 /**
- * That the account could not be kept, that no AI source is set up or the network is gone, as long as it is so; and on the home screen, once a month for each
- * level, the AI budget.
+ * That the account could not be kept, that no AI source is set up or the network is gone, as long as it is so; and on
+ * the home screen, once a month for each level, the AI budget.
  */
 export function ShellBanners({ route, session, usage }: { route: Route; session: Session; usage: UsageView | null }) {
   const atHome = route.screen === "home";

@@ -1,3 +1,4 @@
+/** Short texts around the assistant that may hold a formula. The typesetter is loaded with the first that does. */
 import { nextMathStart } from "#core/artifact/math-spans.ts";
 import { lazyScreen } from "../../shell/lazy-screen.tsx";
 

@@ -13,7 +13,7 @@ import { matchReasonLabels, passageKindLabels } from "../../texts/document-label
 import { sourceTexts } from "../../texts/source-texts.ts";
 import { NotForAiMark } from "./NotForAi.tsx";
 import { bestFirst, contextSizeKb, passagePathLabel, sourceExcerpt } from "./passages.ts";
-import { holdsTex, SourceText } from "./SourceText.tsx";
+import { isReadWithTex, SourceText } from "./SourceText.tsx";
 import { type TrialResult, useRetrievalTest } from "./use-retrieval-test.ts";
 
 interface TrialProps {
@@ -91,7 +91,7 @@ function Findings({ ranked, send, query, aiOff, documents, onAttached }: TrialRe
               key={passage.chunkId}
               passage={passage}
               documentName={names.get(passage.documentId)}
-              hasFormulas={holdsTex(kinds.get(passage.documentId))}
+              hasFormulas={isReadWithTex(kinds.get(passage.documentId))}
             />
           ))}
         </ol>

@@ -4,7 +4,7 @@ import { lazy, Suspense } from "react";
 const TextWithMath = lazy(async () => ({ default: (await import("../../artifact/math.tsx")).textMathView }));
 
 /** The equations of Office files are read as TeX. In any other file a dollar sign is just that. */
-export const holdsTex = (fileKind: string | undefined) => fileKind === "docx" || fileKind === "pptx";
+export const isReadWithTex = (fileKind: string | undefined) => fileKind === "docx" || fileKind === "pptx";
 
 export const SourceText = ({ text, hasFormulas }: { text: string; hasFormulas: boolean }) =>
   hasFormulas && text.includes("$") ? (

@@ -10,7 +10,8 @@ import { DeckFrame } from "./DeckFrame.tsx";
 import { useDeckFrameUrl } from "./use-deck-frame-url.ts";
 import type { Runaway } from "./use-runaway.ts";
 
-const TURNS: Record<string, number> = {
+/** How far each key turns. */
+const SLIDES_BY_KEY: Record<string, number> = {
   ArrowRight: 1,
   ArrowDown: 1,
   PageDown: 1,
@@ -48,7 +49,7 @@ export function Presenter({
   /** There is no page to take the keys. */
   const isGone = useRef(false);
   function turnWithoutPage({ key }: { key: string }) {
-    const to = lastSlide.current + (TURNS[key] ?? Number.NaN);
+    const to = lastSlide.current + (SLIDES_BY_KEY[key] ?? Number.NaN);
     if (isGone.current && view.model.slides[to]) reopen(to);
   }
 

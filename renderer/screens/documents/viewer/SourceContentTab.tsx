@@ -6,7 +6,7 @@ import { EmptyState } from "../../../kit/EmptyState.tsx";
 import { blockKindLabels } from "../../../texts/document-labels.ts";
 import { sourceTexts } from "../../../texts/source-texts.ts";
 import { viewerBusyTargets } from "../blocks.ts";
-import { holdsTex, SourceText } from "../SourceText.tsx";
+import { isReadWithTex, SourceText } from "../SourceText.tsx";
 import { Outline, OutlineEntry } from "./Outline.tsx";
 import { contentSelection, sectionName } from "./selection.ts";
 
@@ -68,7 +68,7 @@ function SectionSummary({ summary }: { summary: string }) {
 
 /** A block without cells is its text. */
 function SourceTable({ block: { text, cells, source } }: { block: BlockView }) {
-  const readable = (words: string) => <SourceText text={words} hasFormulas={holdsTex(source)} />;
+  const readable = (words: string) => <SourceText text={words} hasFormulas={isReadWithTex(source)} />;
   if (!cells?.length) return <p className="lx-content__text">{readable(text)}</p>;
   const rows = Map.groupBy(
     cells.toSorted((a, b) => a.row - b.row || a.col - b.col),

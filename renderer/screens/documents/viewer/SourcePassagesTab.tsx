@@ -16,7 +16,7 @@ import { errorMessage } from "../../../texts/error-messages.ts";
 import { sourceTexts } from "../../../texts/source-texts.ts";
 import { blockPreviewText, viewerBusyTargets } from "../blocks.ts";
 import { NotForAiMark, NotForAiSwitch } from "../NotForAi.tsx";
-import { holdsTex, SourceText } from "../SourceText.tsx";
+import { isReadWithTex, SourceText } from "../SourceText.tsx";
 import { useSourceChange } from "../use-source-change.ts";
 import { Outline, OutlineEntry } from "./Outline.tsx";
 import { PassagePages } from "./PassagePages.tsx";
@@ -76,7 +76,7 @@ function Passages({
       onChange={(excluded) => change(targetId, callCommand("setNotForAi", { documentId, targetId, excluded }))}
     />
   );
-  const hasFormulas = holdsTex(view.document.kind);
+  const hasFormulas = isReadWithTex(view.document.kind);
   const blockEntry = (block: BlockView, isFocus: boolean) => (
     <li
       key={block.id}
