@@ -20,6 +20,7 @@ test.each<[string, FileBlock[]]>([
     "Có $$\nx\n- y\n$$\nhết\n```math\nz\n```\n$$\n\n# C#",
     [para("Có $$ x - y $$", "hết"), para("$$z$$"), para("$$"), { kind: "heading", level: 1, text: "C#" }],
   ],
+  ["$$x\n=1$$ và $$y\n=2$$\n$z$\n```math\n```", [para("$$x =1$$ và $$y =2$$", "$z$")]],
   ["| a | b |\n| c | d |", [para("| a | b |", "| c | d |")]],
   ["| $|x|$ | a \\| b |\n:-|-:\n| 1 |\nc", [{ kind: "table", rows: [["$|x|$", "a | b"], ["1"]] }, para("c")]],
 ])("the blocks of %j", (text, blocks) => expect(readFileBlocks(text)).toEqual(blocks));

@@ -101,15 +101,16 @@ export function readFileBlocks(text: string) {
     return lines.slice(start, next);
   }
 
-  /** With the lines that a formula in it runs over. */
+  /** With the lines that its formulas run over. */
   function takeLine() {
     const line = lines[next++]!;
     if (!FORMULA_OPENING.test(line) || TABLE_ROW.test(line)) return line;
     const ahead = lines.slice(next - 1, next + FORMULA_MAX_LINES);
-    const joined = ahead.join("\n");
-    const last = [...mathSpans(joined, 0)].find(({ end }) => end > line.length);
-    if (!last || last.start >= line.length) return line;
-    const count = joined.slice(0, last.end).split("\n").length;
+    let [count, lineEnd] = [1, line.length];
+    for (const { start, end } of mathSpans(ahead.join("\n"), 0)) {
+      if (start > lineEnd) break;
+      while (lineEnd < end) lineEnd += 1 + ahead[count++]!.length;
+    }
     next += count - 1;
     return ahead.slice(0, count).join(" ");
   }
@@ -127,8 +128,8 @@ export function readFileBlocks(text: string) {
     if (FENCE.test(line)) {
       const fenced = takeWhile((inside) => !FENCE.test(inside));
       next += 1;
-      if (MATH_FENCE.test(line)) blocks.push({ kind: "para", lines: [`$$${fenced.join(" ")}$$`] });
-      else if (fenced.length > 0) blocks.push({ kind: "code", lines: fenced });
+      const formula: FileBlock = { kind: "para", lines: [`$$${fenced.join(" ")}$$`] };
+      if (fenced.length > 0) blocks.push(MATH_FENCE.test(line) ? formula : { kind: "code", lines: fenced });
     } else if (TABLE_ROW.test(line) && DELIMITER_ROW.test(lines[next]?.trim() ?? "")) {
       next += 1;
       const rows = [line, ...takeWhile((row) => TABLE_ROW.test(row))];
