@@ -49,15 +49,22 @@ test("on a crowded graph the upright axis keeps its numbers on one side, and non
   const { svg } = renderFigure(wave, { largeText: true })!;
   const sideOf = (label: string) => new RegExp(`<text x="(\\S+)"[^>]*>${label}<`).exec(svg)![1];
   expect(sideOf("-1")).toBe(sideOf("-2"));
-  // A graph may come back as a drawing, whose labels would be white without their order of painting.
-  expect(sanitizeSvg(svg)).toMatch(/<polyline.*paint-order="stroke">150</);
+  // The number itself has no stroke: a reader of SVG 1.1 would paint that over it.
+  expect(sanitizeSvg(svg)).toMatch(/<polyline.*stroke="#ffffff"[^>]*>150<\/text><text(?![^>]*stroke)[^>]*>150</);
 });
 
 test("a curve's name keeps clear of the labels of the points at its end", () => {
   const diem = [10, 11].map((x) => ({ x, y: 16, nhan: "A" }));
   const { svg } = renderFigure(graph({ ham: [{ f: "16", nhan: "Quang hợp" }], x: [0, 12], y: [0, 20], diem }))!;
-  const baselineOf = (label: string) => Number(new RegExp(` y="([\\d.]+)"[^>]*>${label}<`).exec(svg)![1]);
-  expect(baselineOf("A") - baselineOf("Quang hợp")).toBeGreaterThan(13);
+  const xOf = (label: string) => Number(new RegExp(` x="([\\d.]+)"[^>]*>${label}<`).exec(svg)![1]);
+  expect(svg).toMatch(/text-anchor="end"[^>]*>Quang hợp</);
+  expect(xOf("Quang hợp")).toBeLessThan(xOf("A"));
+});
+
+test("curves that end together are each named at a free place", () => {
+  const ham = ["sin", "cos"].map((name) => ({ f: `${name}(x)`, nhan: `y = ${name} x` }));
+  const { svg } = renderFigure(graph({ ham, x: [-7, 7], y: [-1.5, 1.5], diem: [] }), { largeText: true })!;
+  expect(svg.match(/<text[^>]*>y = /g)!.map((tag) => tag.includes("stroke"))).toEqual([false, false]);
 });
 
 test.each([

@@ -30,17 +30,23 @@ function labelBox({ x, y, anchor }: Place, label: string): Box {
 
 /**
  * Answers the first of a label's places that is inside the picture and free of lines and of earlier labels. Where none is
- * free, the first inside must do.
+ * free, a label rather lies on a line than on another label.
  */
 export function LabelPlaces(size: { width: number; height: number }, polylines: Point[][]) {
-  const taken = polylines.flatMap((points) => points.slice(1).map((point, at) => segmentBox(points[at]!, point)));
+  const lines = polylines.flatMap((points) => points.slice(1).map((point, at) => segmentBox(points[at]!, point)));
+  const labels: Box[] = [];
   const isInside = ({ left, right, bottom }: Box) =>
     left >= 0 && right <= size.width - LABEL_INSET && bottom <= size.height - LABEL_INSET;
   return (label: string, places: Place[]) => {
     const inside = places.filter((place) => isInside(labelBox(place, label)));
-    const free = inside.find((place) => !taken.some((box) => overlap(box, labelBox(place, label))));
-    const place = free ?? inside[0] ?? places[0]!;
-    taken.push(labelBox(place, label));
+    const isOff = (boxes: Box[]) => (place: Place) => {
+      const own = labelBox(place, label);
+      return !boxes.some((box) => overlap(box, own));
+    };
+    const legible = inside.filter(isOff(labels));
+    const free = legible.find(isOff(lines));
+    const place = free ?? legible[0] ?? inside[0] ?? places[0]!;
+    labels.push(labelBox(place, label));
     return { ...place, isFree: place === free };
   };
 }

@@ -18,8 +18,9 @@ const MAX_HEIGHT = 520;
 const MARGIN = 28;
 /** Labels stay below this baseline. */
 const LABEL_TOP = 14;
-/** A curve's name may stand this far from its end, beyond the labels of the points there. */
-const NAME_FAR_GAP = 22;
+/** A curve's name is tried at every so many of its points: close to them, then beyond the labels there. */
+const NAME_STRIDE = 8;
+const NAME_GAPS = [6, 22];
 const MAX_TICK_INTERVALS = 12;
 /** Keeps a tick on the very end of a range from being lost to rounding. */
 const TOLERANCE = 1e-9;
@@ -31,8 +32,8 @@ const TICK_LINE = { stroke: BLACK, "stroke-width": 1 };
 const GUIDE_LINE = { stroke: "#555555", "stroke-width": 1, "stroke-dasharray": "4 3" };
 const CURVE_LINE = { fill: "none", stroke: BLACK, "stroke-width": 2, "stroke-linejoin": "round" };
 const FONT = { "font-family": "Times New Roman, serif", "font-size": 13 };
-/** Keeps a label legible that found no place off the lines. */
-const RIM = { stroke: "#ffffff", "stroke-width": 3, "stroke-linejoin": "round", "paint-order": "stroke" };
+/** Lies under a label that found no place off the lines. It is a text of its own, as SVG 1.1 has no order of painting. */
+const RIM = { stroke: "#ffffff", "stroke-width": 3, "stroke-linejoin": "round" };
 const ITALIC = { "font-style": "italic" };
 
 /** `largeText` is for a picture that will be scaled down. */
@@ -209,9 +210,14 @@ function drawTicks({ xTicks, yTicks, toX, toY, cross, showsOrigin }: Frame, labe
   ];
 }
 
+/** At the curve's end, or as little back along it as there is room. */
 function nameCurve(polylines: Point[][], name: string, label: Labels) {
-  const end = polylines.at(-1)?.at(-1);
-  return end && name ? label(name, [...around(end, 6), ...around(end, NAME_FAR_GAP)], ITALIC) : "";
+  const backwards = polylines
+    .flat()
+    .toReversed()
+    .filter((_, at) => at % NAME_STRIDE === 0);
+  const places = NAME_GAPS.flatMap((gap) => backwards.flatMap((point) => cornersOf(point, gap)));
+  return name && places.length > 0 ? label(name, places, ITALIC) : "";
 }
 
 /** The dashed lines from a point to both axes, unless it lies on one. */
@@ -231,25 +237,28 @@ function guidesOf({ cross }: Frame, { x, y }: Point): Segment[] {
     : [];
 }
 
-/** At a point's corners, the upper ones first; else straight above, below or beside it, where two lines cross in it. */
-function around({ x, y }: Point, gap: number): Place[] {
-  const beside = (distance: number, baseline: number): Place[] => [
-    { x: x + distance, y: baseline },
-    { x: x - distance, y: baseline, anchor: "end" },
-  ];
-  const baselines = (distance: number) => [Math.max(LABEL_TOP, y - distance), y + distance + LETTER_HEIGHT];
-  return [
-    ...baselines(gap).flatMap((baseline) => beside(gap, baseline)),
-    ...baselines(2 * gap).map((baseline): Place => ({ x, y: baseline, anchor: "middle" })),
-    ...beside(2 * gap, y + LETTER_HEIGHT / 2),
-  ];
-}
+const leftAndRight = (x: number, gap: number, baseline: number): Place[] => [
+  { x: x + gap, y: baseline },
+  { x: x - gap, y: baseline, anchor: "end" },
+];
+const aboveAndBelow = (y: number, gap: number) => [Math.max(LABEL_TOP, y - gap), y + gap + LETTER_HEIGHT];
+
+const cornersOf = ({ x, y }: Point, gap: number) =>
+  aboveAndBelow(y, gap).flatMap((baseline) => leftAndRight(x, gap, baseline));
+
+/** At a point's corners; else straight above, below or beside it, where two lines cross in it. */
+const around = ({ x, y }: Point, gap: number): Place[] => [
+  ...cornersOf({ x, y }, gap),
+  ...aboveAndBelow(y, 2 * gap).map((baseline): Place => ({ x, y: baseline, anchor: "middle" })),
+  ...leftAndRight(x, 2 * gap, y + LETTER_HEIGHT / 2),
+];
 
 /** Draws each label at the best of its places. */
 function Labels(choose: LabelPlaces) {
   return (words: string, places: Place[], style: Attributes = {}) => {
     const { x, y, anchor, isFree } = choose(words, places);
-    return text(x, y, words, { ...(anchor && { "text-anchor": anchor }), ...(!isFree && RIM), ...style });
+    const look = { ...(anchor && { "text-anchor": anchor }), ...style };
+    return (isFree ? "" : text(x, y, words, { ...look, ...RIM })) + text(x, y, words, look);
   };
 }
 type Labels = ReturnType<typeof Labels>;
