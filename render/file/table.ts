@@ -8,9 +8,11 @@ import { inlineWithMath } from "./inline.ts";
 /** A number, a date or a word: a column of them is centred. */
 export const isShortValue = (text: string) => /^[\p{L}\p{N} .,%/+:-]{0,8}$/u.test(text);
 
+const isNamesHeader = (header: string) => /^[*_]*họ,? (và )?tên/i.test(header);
+
 /** A column of names that are still to be filled in, or to be fetched by formulas. Its header is much shorter than a name. */
 export const awaitsNames = (header: string, body: string[]) =>
-  /^họ,? (và )?tên/i.test(header) && body.some((text) => text === "" || isFormula(text));
+  isNamesHeader(header) && body.some((text) => text === "" || isFormula(text));
 
 export const isTotalRow = (cells: string[]) =>
   /^(?:tổng|cộng|trung bình|bình quân)(?:[\s:]|$)/i.test(cells.find(Boolean)?.replace(/[*_]/g, "") ?? "");
@@ -40,12 +42,17 @@ const naturalWidth = (length: number) => (2.3 * length + 8) / 1.65;
 
 const longestWord = (text: string) => Math.max(...text.split(" ").map(textLength));
 
-/** Where the line is too short for all, the headers wrap first: they stand once, and the texts below in every row. */
+/**
+ * Where the line is too short for all, the headers wrap first: they stand once, and the texts below in every row. An
+ * empty column takes a mark in a list of pupils; elsewhere it takes an answer, and has only its header to ask for room.
+ */
 function columnLengths(columns: string[][]) {
+  const listsPupils = columns.some(([header = ""]) => isNamesHeader(header));
   const lengthsWith = (headerLength: typeof textLength) =>
-    columns.map(([header = "", ...body]) =>
-      Math.max(awaitsNames(header, body) ? NAME_LENGTH : 2, headerLength(header), ...body.map(textLength)),
-    );
+    columns.map(([header = "", ...body]) => {
+      const measure = listsPupils || body.some(Boolean) ? headerLength : textLength;
+      return Math.max(awaitsNames(header, body) ? NAME_LENGTH : 2, measure(header), ...body.map(textLength));
+    });
   const whole = lengthsWith(textLength);
   return sum(whole.map(naturalWidth)) <= 100 ? whole : lengthsWith(longestWord);
 }
@@ -82,8 +89,15 @@ export function fileTableLayout(rows: string[][]) {
   return table(["steps"], wholeWidths(exactWidths(lengths)), 1, texts.map(printedRow));
 }
 
-/** A row's number and its name, which stand before each part of a table that is too wide. */
-const LEADING_COLUMNS = 2;
+/** Beside more days than these, a name would stand one word to a line. */
+const PART_COLUMNS = 11;
+const MAX_LEADING_COLUMNS = 4;
+
+/** How many columns say whose a row is: all up to the pupil's name, else the first that is no mere numbering. */
+function leadingColumns(head: string[]) {
+  const name = head.slice(0, MAX_LEADING_COLUMNS).findLastIndex((header) => /họ |tên/i.test(header));
+  return name >= 0 ? name + 1 : /\bS?TT\b/i.test(head[0]!) ? 2 : 1;
+}
 
 /** In as few pieces as `most` allows, of about one length. */
 function inPieces<Item>(items: Item[], most: number) {
@@ -96,8 +110,9 @@ function inPieces<Item>(items: Item[], most: number) {
 export function fileTables(rows: string[][]) {
   const { columns, grid } = rectangular(rows, rows.length, Number.POSITIVE_INFINITY);
   const [head = [], ...body] = grid;
-  return inPieces(columns.slice(LEADING_COLUMNS), MAX_COLUMNS - LEADING_COLUMNS).flatMap((own) => {
-    const shown = [...columns.slice(0, LEADING_COLUMNS), ...own];
+  const leading = columns.length > MAX_COLUMNS ? leadingColumns(head) : columns.length;
+  return inPieces(columns.slice(leading), PART_COLUMNS).flatMap((own) => {
+    const shown = [...columns.slice(0, leading), ...own];
     return inPieces(body, MAX_ROWS - 1).map((part) =>
       fileTableLayout([head, ...part].map((cells) => shown.map((column) => cells[column]!))),
     );
