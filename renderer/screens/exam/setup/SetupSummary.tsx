@@ -12,8 +12,10 @@ import { typedCount } from "./edits.ts";
 import { prefillMark, type SetupFields } from "./fields.tsx";
 import { PointsInput } from "./PointsInput.tsx";
 
+type SummaryFields = SetupFields & { onPoints: (points: { diemTN: number } | { diemTL: number }) => void };
+
 /** What the matrix comes to: questions, essays, points, and the outcomes that they are to measure. */
-export function SetupSummary(fields: SetupFields) {
+export function SetupSummary(fields: SummaryFields) {
   const { matrix, hinhThuc, soBaiTuLuan, diemTN } = fields.setup;
   const { total, levels } = matrixTotals(matrix);
   const hasEssays = hinhThuc === "tn_tl";
@@ -48,7 +50,7 @@ export function SetupSummary(fields: SetupFields) {
   );
 }
 
-function EssayFields({ setup, prefilled, disabled, onChange }: SetupFields) {
+function EssayFields({ setup, prefilled, disabled, onChange, onPoints }: SummaryFields) {
   const groups = essayPlanGroups(setup).map(
     ({ chuDe, mucDo, count }) => `${chuDe} · ${MUC_DO_NAMES[mucDo]}${count > 1 ? ` (${count} bài)` : ""}`,
   );
@@ -69,13 +71,13 @@ function EssayFields({ setup, prefilled, disabled, onChange }: SetupFields) {
           label="Điểm trắc nghiệm"
           value={setup.diemTN}
           disabled={disabled}
-          onChange={(diemTN) => onChange({ ...setup, diemTN })}
+          onChange={(diemTN) => onPoints({ diemTN })}
         />
         <PointsInput
           label="Điểm tự luận"
           value={setup.diemTL}
           disabled={disabled}
-          onChange={(diemTL) => onChange({ ...setup, diemTL })}
+          onChange={(diemTL) => onPoints({ diemTL })}
         />
       </div>
     </>
