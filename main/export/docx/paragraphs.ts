@@ -6,6 +6,7 @@ import { dashToComma, isBlank } from "#core/base/plain-text.ts";
 import type { Formula } from "#render/fit-formula.ts";
 import { textRun } from "#render/nodes.ts";
 import { stripInvalidXml } from "../xml.ts";
+import { mathAsText } from "./math-as-text.ts";
 import { punctuatedMath, sizedMath } from "./math-row.ts";
 import type { OfficeMath } from "./office-math.ts";
 import type { Placeholders } from "./placeholders.ts";
@@ -38,11 +39,11 @@ function fontSize(has: Has, { file }: DocxProfile) {
   return undefined;
 }
 
-type RunStyle = IRunOptions & { size?: number };
+type RunStyle = IRunOptions & { size?: number; isShrunk?: true };
 
 /** Sizes are whole half-points. */
 const scaled = (style: RunStyle, { sizeHalfPt }: DocxProfile, scale = 1): RunStyle =>
-  scale < 1 ? { ...style, size: Math.max(2, Math.floor((style.size ?? sizeHalfPt) * scale)) } : style;
+  scale < 1 ? { ...style, size: Math.max(2, Math.floor((style.size ?? sizeHalfPt) * scale)), isShrunk: true } : style;
 
 const runStyle = (has: Has, profile: DocxProfile): RunStyle => ({
   bold: has(...BOLD_CLASSES) || undefined,
@@ -57,6 +58,8 @@ function formulaRun(context: DocxContext, { tex, display, scale }: Formula, mark
   const math = context.officeMathOf(tex);
   if (!math.ok) return new TextRun({ ...style, text: docxText(tex + marks), font: "Cambria Math" });
   const whole = punctuatedMath(math.xml, marks);
+  const asText = style.isShrunk && !display && mathAsText(whole);
+  if (asText) return asText.map((run) => new TextRun({ ...style, ...run }));
   const xml = style.size ? sizedMath(whole, style.size) : whole;
   return new TextRun(context.placeholders.add("M", () => (display ? `<m:oMathPara>${xml}</m:oMathPara>` : xml)));
 }
