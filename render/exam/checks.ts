@@ -14,13 +14,14 @@ import { choiceQuestions, type ExamQuestion, essayQuestions, isIncompleteChoice 
 import type { ExamCodeOptions } from "#core/exam/setup.ts";
 import { duplicateCodeGroups, OPTION_LETTERS } from "#core/exam/shuffle.ts";
 import { inlineText, textToInlines } from "../nodes.ts";
+import { stemInlines } from "./parts.ts";
 import type { ExamPrintSet } from "./print-set.ts";
 import { EVERY_CODE } from "./teacher-documents.ts";
 
 /** Stems and options are compared as these texts. Both sides come from `textToInlines`, with members in one order. */
 const printedForm = (labelled: PrintInline[]) => JSON.stringify(labelled.slice(2));
 const bankForm = (text: string) => JSON.stringify(textToInlines(text));
-const bankStem = (question: ExamQuestion) => bankForm(question.deBai);
+const bankStem = (question: ExamQuestion) => JSON.stringify(stemInlines(question.deBai));
 
 const printedStems = ({ blocks }: PrintDocument, kind: "question" | "essay") =>
   blocks.flatMap((block) => (block.t === "p" && block.cls.includes(kind) ? [printedForm(block.c)] : []));

@@ -16,7 +16,7 @@ import { optionRoom, PAPER_PAGE } from "../fit.ts";
 import { usableRoom } from "../fit-formula.ts";
 import { br, cell, dots, em, paragraph, row, strong, table, textRun, textToInlines } from "../nodes.ts";
 import { lineWidth } from "../widths.ts";
-import { choiceSection, essaySection, note, pointsNote, section, shareText } from "./parts.ts";
+import { choiceSection, essaySection, note, pointsNote, section, shareText, stemInlines } from "./parts.ts";
 
 /** `lastLines` close the right side. */
 function paperHeader({ setup }: ExamModel, ...lastLines: PrintInline[]) {
@@ -77,7 +77,7 @@ export function optionColumns(texts: string[]) {
 function setQuestion(q: ExamQuestion) {
   const options = q.loai === "tn" ? q.phuongAn : [];
   return {
-    stem: textToInlines(q.deBai),
+    stem: stemInlines(q.deBai),
     figure: figureBlocks(q.hinh),
     options: options.map(textToInlines),
     columns: optionColumns(options),

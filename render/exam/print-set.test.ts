@@ -5,6 +5,7 @@ import { examExportFileName, examShortTitle } from "#core/exam/titles.ts";
 import { choice, essay, withEssays } from "#core/testing/exam.ts";
 import { inlineText } from "../nodes.ts";
 import { examModel, fullExam } from "../testing/exam.ts";
+import { examExportChecks } from "./checks.ts";
 import { optionColumns } from "./papers.ts";
 import { documentsFor, examDocuments, examPartDocument, findExamDocument } from "./print-set.ts";
 
@@ -28,6 +29,21 @@ test.each([1, 2] as const)("layout %i keeps the contract, and every table fills 
       expect(new Set(rows.map(({ cells }) => sum(cells.map(({ span }) => span))))).toEqual(new Set([widths.length]));
     }
   }
+});
+
+test.each([
+  ["for i in range(3):\n    print(i)\nKết quả là gì?", true],
+  ["A = [1, 2]\nprint(A)", true],
+  ["    x += 1\nprint(x)", true],
+  ["Cho đoạn chương trình:\nfor i in A:\n    print(i)", false],
+  ["pH của dung dịch sau:\nHCl 0,01 M", false],
+  ["print(2 ** 3) in ra gì?", false],
+])("the stem %j begins under its label: %s", (deBai, isUnder) => {
+  const model = examModel([choice("q1", { deBai })], 2);
+  const set = examDocuments(model, shuffled(1));
+  const stem = set.codes[0]!.blocks.find((block) => block.t === "p" && block.cls.includes("question"));
+  expect(stem?.t === "p" && stem.c[2]?.t === "br").toBe(isUnder);
+  expect(examExportChecks(model, shuffled(1), set).filter(({ result }) => result === "block")).toEqual([]);
 });
 
 test.each([
