@@ -205,6 +205,22 @@ test("a slide that runs away is ended, and the show goes on without its script",
   await expect.poll(() => shownSlide(".lx-slides"), PATIENCE).toBe(2);
 });
 
+test("where the full screen is refused, a slide that hangs does not keep Escape", { timeout: 300_000 }, async () => {
+  const { page } = app;
+  await open((await generateTeach(page, "deck")).hash);
+  await shownFrame(".lx-slides");
+  await page.evaluate("Element.prototype.requestFullscreen = () => Promise.reject(new Error())");
+  await press("Trình chiếu");
+  const frame = await shownFrame(".lx-presenter");
+  await page.waitForFunction("document.activeElement.matches('iframe')", { polling: 50 });
+  frame.evaluate("for (;;);").catch(() => {});
+  // Once the frame is ended, the presenter itself has the focus.
+  await page.waitForFunction("!document.activeElement.matches('iframe')", { polling: 50 });
+  expect(await page.evaluate("document.activeElement.tagName")).toBe("BODY");
+  leaveShow();
+  await page.waitForSelector(".lx-presenter", { hidden: true });
+});
+
 test("a deck is edited in place, presented, and saved as PowerPoint", { timeout: 300_000 }, async () => {
   const { page } = app;
   const { artifactId, hash } = await generateTeach(page, "deck");

@@ -5,6 +5,7 @@ import { Count } from "#core/base/values.ts";
 import { DeckFrameMessage } from "#core/teach/deck-frame.ts";
 import { deckFrameSource } from "#core/teach/deck-url.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
+import { takeKeysWhileSilent } from "./silent-frame.ts";
 import type { FramePage } from "./use-deck-frame-url.ts";
 import type { Runaway } from "./use-runaway.ts";
 
@@ -39,7 +40,7 @@ export function DeckFrame<Page extends FramePage>({
   ref?: Ref<DeckFrameHandle<Page>>;
   page: Page;
   title: string;
-  /** The page gets the keys once it has loaded. One that hangs before that never does, and so cannot keep them. */
+  /** The page gets the keys once it has loaded, and cannot keep them when it hangs. */
   focus?: boolean;
   /** No click may be lost: a new page comes to the front only when it says that it is ready for one. */
   edited?: boolean;
@@ -69,6 +70,11 @@ export function DeckFrame<Page extends FramePage>({
     const timer = setTimeout(() => setStack({ front }), REPLACED_PAGE_STAYS);
     return () => clearTimeout(timer);
   }, [front]);
+
+  useEffect(() => {
+    const frame = front && frames.current.get(front);
+    if (focus && frame) return takeKeysWhileSilent(frame);
+  }, [focus, front]);
 
   function post(message: HostMessage, to: Page) {
     if (to !== left?.page) frames.current.get(to)?.contentWindow?.postMessage(message, "*");

@@ -51,6 +51,9 @@ export function listenForKeys(stage: Stage, { presenting }: { presenting: boolea
     if (move) event.preventDefault();
     move?.();
   });
+  if (!presenting) return;
   // A slider that was dragged would keep the keys, and the remote would move it instead of the slides.
-  if (presenting) document.addEventListener("pointerup", (event) => around(event, SLIDER)?.blur());
+  document.addEventListener("pointerup", (event) => around(event, SLIDER)?.blur());
+  // The host takes the keys from a page that does not answer.
+  window.addEventListener("message", ({ data }) => data?.lx === "hoi" && post({ lx: "san-sang" }));
 }
