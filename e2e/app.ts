@@ -19,10 +19,25 @@ import { startDevBackend } from "#dev/backend/server.ts";
 import { start } from "#main/entry.ts";
 import { skipWelcome } from "./welcome.ts";
 
+/**
+ * The page takes two presses in quick succession for one, and how quickly a script presses depends on the machine. So
+ * its presses are dated a second apart. A double click says that it is one by its `count`.
+ */
+function Unhurried() {
+  let ahead = 0;
+  return (message: string) => {
+    if (!/"method":"Input\.dispatch(Mouse|Key)Event"/.test(message)) return message;
+    const call = JSON.parse(message);
+    if (call.params.type === "mousePressed" || call.params.key === "Enter") ahead += 1;
+    return JSON.stringify({ ...call, params: { ...call.params, timestamp: Date.now() / 1000 + ahead } });
+  };
+}
+
 /** The application's own pipe carries this second client: no port is opened for it. */
 async function drive(browser: Browser) {
+  const dated = Unhurried();
   const transport: { onmessage?: (message: string) => void; send(message: string): void; close(): void } = {
-    send: (message) => guest.send(message),
+    send: (message) => guest.send(dated(message)),
     close: () => guest.close(),
   };
   const guest = await browser.guest((message) => transport.onmessage?.(message));

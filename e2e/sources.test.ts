@@ -34,6 +34,8 @@ test("a document is added and searched, and an article that is locked in the vie
   await named("button", "Dự án").click();
   await page.locator(`::-p-aria([name="Mở Chủ nhiệm 10A1"])`).click();
   await page.locator("button::-p-text(Ngữ cảnh)").click();
+  // The dialog grows when its list arrives, and the button moves from under a click.
+  await shown(".lx-source-card", "Dự án chưa có tài liệu nguồn nào.");
   await named("button", "Nạp tài liệu").click();
   await named("textbox", "Câu hỏi để thử tìm").fill("dap an giu o dau");
   await page.keyboard.press("Enter");
