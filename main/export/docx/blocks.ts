@@ -21,15 +21,17 @@ const hasClass = (block: PrintBlock | undefined, t: "p" | "table", ...words: Pri
 const isFigure = (block: PrintBlock | undefined) => block?.t === "figure" || hasClass(block, "table", "figure");
 const isSubheading = (block: PrintBlock) => block.t === "p" && block.cls.join() === "italic";
 const isClosing = (block: PrintBlock | undefined) => block?.t === "rule" || hasClass(block, "p", "end");
+const isDateLine = (block: PrintBlock | undefined) => hasClass(block, "p", "right") && hasClass(block, "p", "italic");
 const isTable = (block: PrintBlock | undefined) => block?.t === "table" || block?.t === "options";
 
 /**
  * A subheading stays with its list, an instruction with the first question, a stem with its figure, a figure with its
- * options or its caption, a paper's last question with its closing lines, and a file's last words with the signatures.
+ * options or its caption, a paper's last question with its closing lines, and the last words of a plan or a file
+ * with the signatures.
  */
 function keepsWithNext(block: PrintBlock, next: PrintBlock | undefined, file = false) {
   if (file && block.t === "p" && hasClass(next, "table", "sign")) return true;
-  if (!file && (isClosing(block) || isClosing(next))) return true;
+  if (!file && (isClosing(block) || isClosing(next) || isDateLine(next))) return true;
   if (isSubheading(block)) return true;
   if (hasClass(block, "p", "note")) return hasClass(next, "p", "question");
   if (isFigure(block)) return next?.t === "options" || hasClass(next, "p", "caption");
@@ -40,7 +42,7 @@ interface TableLook {
   bordered: boolean;
   /** The table is not split between pages. */
   keepRows: boolean;
-  /** Nor is it parted from what follows. */
+  /** Its last row is not parted from what follows. */
   keepAll: boolean;
   /** How far the later lines of a cell are indented. */
   hanging?: number;
@@ -74,7 +76,7 @@ function tableFor(context: DocxContext, { cls, widths, head, rows, scale = 1 }: 
   const classes: PrintClass[] = isLoneRow ? [...cls, "keep"] : cls;
 
   function rowFor({ cls: rowClasses, cells }: PrintRow, at: number) {
-    const keepNext = look.keepAll || (look.keepRows && at < rows.length - 1);
+    const keepNext = at < rows.length - 1 ? look.keepRows : look.keepAll;
     const unspanned = [...columnWidths];
     const cellWidths = cells.map(({ span }) => sum(unspanned.splice(0, span)));
     const children = cells.map(({ cls: cellClasses, span, c }, column) => {

@@ -2,9 +2,12 @@ import { expect, test, vi } from "vitest";
 import type { PrintBlock, PrintDocument } from "#core/artifact/print-document.ts";
 import { range } from "#core/base/lists.ts";
 import type { ChoiceQuestion } from "#core/exam/questions.ts";
+import type { LessonModel } from "#core/teach/lesson-model.ts";
 import { choice } from "#core/testing/exam.ts";
+import { lessonBody, teachSetup } from "#core/testing/teach.ts";
 import { examDocuments } from "#render/exam/print-set.ts";
 import { fileDocument } from "#render/file/layout.ts";
+import { lessonPlanDocument } from "#render/lesson-plan.ts";
 import { NO_WATERMARK } from "#render/markup.ts";
 import { cell, paragraph, row, table, textToInlines } from "#render/nodes.ts";
 import { examModel, fullExam } from "#render/testing/exam.ts";
@@ -124,6 +127,13 @@ test("underlined letters are text, and a paper's last options stay with its clos
   ]);
   const underlined = elements(ending[0]!, "w:r").filter((run) => run.includes("<w:u "));
   expect(underlined.map(textOf)).toEqual(["ed"]);
+});
+
+test("a plan's last step, and no other, stays with its signatures", async () => {
+  const document = lessonPlanDocument({ setup: teachSetup(), body: lessonBody() } as LessonModel);
+  const parts = packageParts(await writeLessonDocx({ document, watermark: NO_WATERMARK, title: "Giáo án" }));
+  const steps = elements(parts["word/document.xml"]!, "w:tr").filter((xml) => textOf(xml).startsWith("Bước"));
+  expect(steps.filter((xml) => xml.includes("<w:keepNext/>"))).toEqual([steps.at(-1)]);
 });
 
 test("a row stays on one page, unless it may be higher than that", async () => {
