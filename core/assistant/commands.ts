@@ -12,6 +12,8 @@ import { ConversationRow, ConversationView } from "./conversation.ts";
 import { CARD_COMMANDS, CardCommand, CONTEXT_MAX_ITEMS, MESSAGE_MAX } from "./input.ts";
 import { AssistantMode } from "./mode.ts";
 
+const ChipIds = z.array(z.union([Uuid, ChunkId])).max(DOCUMENT_PASSAGES_MAX);
+
 /** A project of null means the home screen. */
 export const CONVERSATION_COMMANDS = {
   listConversations: {
@@ -42,10 +44,9 @@ export const CONVERSATION_COMMANDS = {
       /** The teacher attached the passages; otherwise they were found for the text. */
       pinned: z.literal(true).optional(),
       /** The documents and the passages whose chips the teacher removed. */
-      takenOff: z
-        .array(z.union([Uuid, ChunkId]))
-        .max(DOCUMENT_PASSAGES_MAX)
-        .optional(),
+      takenOff: ChipIds.optional(),
+      /** Those that she had in sight and left on: only so does anything return that she took off an earlier question. */
+      shown: ChipIds.optional(),
       /** The documents that the teacher added from the composer, the last one first. */
       files: z.array(Uuid).max(WHOLE_TEXT_MAX_DOCUMENTS).optional(),
       kieu: AssistantMode.optional(),

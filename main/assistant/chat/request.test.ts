@@ -205,6 +205,35 @@ test.each([
   ).toEqual({ sent, summaries });
 });
 
+test.each([
+  ["rules", undefined, []],
+  ["rules", "praise", ["praise", "keeping"]],
+  ["praise", undefined, ["keeping"]],
+  ["praise", "praise", ["praise", "keeping"]],
+  ["praise", "rules", ["praise", "keeping"]],
+] as const)("with %s taken off an earlier question and the chip of %s in sight, %j goes", async (off, shown, sent) => {
+  const { ids, review } = await withNewEssay();
+  await review({ takenOff: [ids[off], ids.essay] });
+  const later = await review({ shown: shown && [ids[shown]] });
+  expect(later).toEqual({ sent, summaries: shown ? ["rules"] : [] });
+});
+
+test("with attaching off, nothing is searched out of a file that was taken off", async () => {
+  const { core, ids, review } = await withNewEssay();
+  core.saveMachineSettings({ assistantAutoContext: false });
+  expect((await review({ text: "học bạ", files: [ids.rules], takenOff: [ids.rules] })).sent).toEqual([]);
+});
+
+test("the kept passages of a document go also when others take the places of the whole ones", async () => {
+  const { ask, add, retrieval, projectId, requests } = await askingAboutRules();
+  for (const name of ["An", "Bảo", "Hà"]) add(readBlocks(`Em ${name} tả cuốn học bạ.`), name);
+  const passages = retrieval
+    .preview(projectId, "học bạ")
+    .passages.map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
+  await ask({ text: "So sánh toàn văn ba bài", passages });
+  expect(requests()[0]?.documents?.map(({ toanVan }) => toanVan)).toEqual(["du", "du", "du", undefined]);
+});
+
 test.each([false, true])("the model hears which document was just added, unless it is taken off: %s", async (off) => {
   const { ids, review, requests } = await withNewEssay();
   await review({ takenOff: off ? [ids.essay] : [] });

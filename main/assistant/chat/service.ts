@@ -17,7 +17,8 @@ import type { SignOutState } from "../../app/session-commands.ts";
 import type { Retrieval } from "../../documents/retrieval/compose.ts";
 import { Ending, type EndingNeeds, type LastEvent, type Outcome } from "./ending.ts";
 import { LiveAnswer, type LiveAnswerNeeds } from "./live-answer.ts";
-import { type ChatRequest, type Question, Requests } from "./request.ts";
+import type { Question } from "./question.ts";
+import { type ChatRequest, Requests } from "./request.ts";
 import { Upkeep } from "./upkeep.ts";
 
 /** The other writer of conversations: the service that edits a deck at the teacher's word. */
@@ -148,6 +149,7 @@ export function ChatService(needs: ChatNeeds) {
       const earlier = message.conversationId === null ? [] : listMessages(db(), message.conversationId);
       const requests = Requests(core, retrieval, message, earlier);
       const request = requests.first();
+      requests.noteAsked();
       const stored = storeQuestion(message, request, randomUUID());
       const { callId, conversationId } = stored;
       const answer = LiveAnswer(needs, { callId, conversationId, projectId: message.projectId });

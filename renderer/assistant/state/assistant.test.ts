@@ -189,14 +189,33 @@ test("a document that was taken off stays off as the draft grows, and the questi
   expect(bridge.inputsOf("sendMessage")[0]).not.toHaveProperty("passages");
 });
 
-test("what was taken off stays off in the replies that show no chip for it", async () => {
+test("a question tells which chips were in sight: none for a button, or before they are drawn", async () => {
   const { read, bridge } = await open({ previewDocumentContext: () => fakePassages(1) });
-  read().removePassages([DOCUMENT_ID]);
-  for (const text of ["Chấm bài", "Thang 10", "Chấm lại"]) await read().send(text);
+  async function type(draft: string) {
+    read().setDraft(draft);
+    await vi.waitFor(() => expect(read().documents).not.toBeNull(), { timeout: 10_000 });
+  }
   read().setDraft("Điều 1");
-  await read().send(read().draft);
-  const off = [DOCUMENT_ID];
-  expect(bridge.inputsOf("sendMessage").map(({ takenOff }) => takenOff)).toEqual([off, off, off, undefined]);
+  await read().send("Điều 1");
+  await type("Điều 1");
+  await read().send("Chấm bài");
+  await read().send("Điều 1");
+  read().newConversation();
+  await type("Điều 1");
+  await read().send("Điều 1");
+  read().addFile(first.projectId!, DOCUMENT_ID);
+  for (const text of ["Chấm bài", "Thang 10"]) await read().send(text);
+  const shown = bridge.inputsOf("sendMessage").map(({ shown }) => shown?.join());
+  expect(shown).toEqual([undefined, undefined, chunk(1), DOCUMENT_ID, DOCUMENT_ID, undefined]);
+});
+
+test("what was taken off a draft stays off it after a change of screen and after a button's question", async () => {
+  const { read, bridge, publish } = await open();
+  read().setDraft("Điều 1");
+  read().removePassages([DOCUMENT_ID]);
+  publish({ ...first, screen: "exam" });
+  for (const text of ["Thang 10", "Điều 1"]) await read().send(text);
+  expect(bridge.inputsOf("sendMessage").map(({ takenOff }) => takenOff)).toEqual([[DOCUMENT_ID], [DOCUMENT_ID]]);
 });
 
 test("a file that was added from the composer goes with the questions of one conversation", async () => {

@@ -19,11 +19,8 @@ export const keptPassages = ({ passages }: RetrievalResult, removed: ReadonlySet
     (passage) => !passage.excluded && !removed.has(passageKey(passage)) && !removed.has(passage.documentId),
   );
 
-const sentPassageRefs = (output: RetrievalResult, removed: ReadonlySet<string>): PassageRef[] =>
-  keptPassages(output, removed).map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
-
-/** `off` is the id of a chunk or of a document. */
-const isPartOf = ({ id }: PassageRef, off: string) => id === off || documentIdOf(id) === off;
+const sentPassageRefs = (documents: AttachedDocuments | null, removed: ReadonlySet<string>): PassageRef[] =>
+  documents ? keptPassages(documents.output, removed).map(({ chunkId, stamp }) => ({ id: chunkId, stamp })) : [];
 
 export const documentsInUse = ({ documents, attached }: AssistantState) =>
   attached || documents?.pinned ? documents : null;
@@ -76,12 +73,13 @@ type Place = { projectId: string | null; conversationId: number | null };
 export function Passages(state: StateCell) {
   /** Added from the composer, the last one first. They stay with the conversation of the next question. */
   let files: { projectId: string; conversationId?: number; ids: string[] } | undefined;
-  /** By conversation. A reply by a click, or one whose words match nothing, has no chip to take it off again. */
-  const offBefore = new Map<number | null, string[]>();
   let preview: ReturnType<typeof Preview> | undefined;
   let previewed = "";
   let documentsGeneration = 0;
   let pinnedSearch: Found | undefined;
+
+  const unsentFiles = (projectId: string | null) =>
+    files?.projectId === projectId && files.conversationId === undefined ? files.ids : [];
 
   function setUpPreview() {
     const { draft } = state.get();
@@ -113,10 +111,9 @@ export function Passages(state: StateCell) {
       state.set({ removedPassages: new Set([...state.get().removedPassages, ...keys]) }),
 
     addFile(projectId: string, documentId: string) {
-      const unsent = files?.projectId === projectId && files.conversationId === undefined ? files.ids : [];
-      files = { projectId, ids: [...new Set([documentId, ...unsent])].slice(0, WHOLE_TEXT_MAX_DOCUMENTS) };
+      const ids = [...new Set([documentId, ...unsentFiles(projectId)])];
+      files = { projectId, ids: ids.slice(0, WHOLE_TEXT_MAX_DOCUMENTS) };
       const isOther = (key: string) => documentIdOf(key) !== documentId;
-      for (const [conversationId, ids] of offBefore) offBefore.set(conversationId, ids.filter(isOther));
       state.set({ removedPassages: new Set([...state.get().removedPassages].filter(isOther)) });
     },
 
@@ -136,34 +133,40 @@ export function Passages(state: StateCell) {
     async forQuestion(text: string, { projectId, conversationId }: Place) {
       // Read before the wait: by its end the teacher may be in another project.
       const asked = state.get();
-      const wasOff = offBefore.get(conversationId) ?? [];
-      // A question that a button sends was never the draft, and has no chips by which something could come back.
+      // A question that a button sends was never the draft, and has no chips.
       const searchIn = text === asked.draft ? null : projectToPreview(asked);
+      const inSight = searchIn ? null : documentsInUse(asked);
       const found = await (searchIn ? findPassages(searchIn, text) : (pinnedSearch ?? preview?.flush()));
-      const documents = found === undefined ? documentsInUse(asked) : found;
-      const kept = documents ? sentPassageRefs(documents.output, asked.removedPassages) : [];
-      const passages = searchIn ? kept.filter((passage) => !wasOff.some((off) => isPartOf(passage, off))) : kept;
-      const stillOff = wasOff.filter((off) => !passages.some((passage) => isPartOf(passage, off)));
-      const takenOff = [...new Set([...[...asked.removedPassages].map((key) => key.split("#")[0]!), ...stillOff])];
+      const documents = found === undefined ? inSight : found;
+      const passages = sentPassageRefs(documents, asked.removedPassages);
+      const takenOff = [...new Set([...asked.removedPassages].map((key) => key.split("#")[0]!))];
       const areHere = files?.projectId === projectId && (files.conversationId ?? conversationId) === conversationId;
+      // In a new conversation a document's chip brings back all of it, also the passages that it does not list.
+      const chips = sentPassageRefs(inSight, asked.removedPassages).map(({ id }) =>
+        conversationId === null ? documentIdOf(id) : id,
+      );
+      const shown = [...new Set([...chips, ...unsentFiles(projectId)])];
       return {
         ...(passages.length > 0 && { passages }),
         ...(documents?.pinned && { pinned: true as const }),
         ...(takenOff.length > 0 && { takenOff }),
+        ...(shown.length > 0 && { shown }),
         ...(areHere && { files: files?.ids }),
       };
     },
 
     /** The question went to that conversation. */
-    keepFor(conversationId: number, question: { takenOff?: string[]; files?: string[] }) {
-      offBefore.set(conversationId, question.takenOff ?? []);
+    keepFor(conversationId: number, question: { files?: string[] }) {
       if (files && files.ids === question.files) files.conversationId = conversationId;
     },
 
-    /** Pinned passages go with one question. */
+    /** Pinned passages go with one question. What was taken off a draft that is still there stays off it. */
     sent() {
-      const { documents } = state.get();
-      state.set({ documents: documents?.pinned ? null : documents, removedPassages: new Set() });
+      const { documents, draft } = state.get();
+      state.set({
+        documents: documents?.pinned ? null : documents,
+        ...(draft === "" && { removedPassages: new Set() }),
+      });
     },
 
     stop: () => preview?.discard(),
