@@ -18,7 +18,7 @@ export interface BusCall {
   values?: readonly BusValue[];
 }
 
-interface BusSignal {
+export interface BusSignal {
   path: string;
   member: string;
   values: readonly BusValue[];

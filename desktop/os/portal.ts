@@ -23,9 +23,15 @@ export async function askPortal(
     await bus.listen(REQUEST, ({ path, member, values }) => {
       if (member === "Response" && path.endsWith(`/${token}`)) answered.resolve(values);
     });
+    // A desktop service that dies with its dialog never answers, and no other dialog could be opened after it.
+    const died = Promise.withResolvers<never>();
+    died.promise.catch(() => {});
+    await bus.listen("org.freedesktop.DBus", ({ member, values: [name, , owner] }) => {
+      if (member === "NameOwnerChanged" && name === PORTAL.to && !owner) died.reject(new Error("The dialog has died."));
+    });
     const values = [parent, title, [["handle_token", ["s", token]], ...options]];
     await bus.call({ ...PORTAL, interface: "org.freedesktop.portal.FileChooser", member, types: "ssa{sv}", values });
-    const [response, results] = await Promise.race([answered.promise, bus.gone]);
+    const [response, results] = await Promise.race([answered.promise, died.promise, bus.gone]);
     const uris = new Map(results as [string, BusValue][]).get("uris") as string[] | undefined;
     return response === 0 && uris?.[0] ? fileURLToPath(uris[0]) : null;
   } finally {
