@@ -78,12 +78,11 @@ export const DEFAULT_SLIDE_CHECK: SlideCheck = {
 
 /** The longest markup and the longest script of a slide. */
 export const SLIDE_CODE_MAX = 40_000;
-export const SLIDE_TITLE_MAX = 120;
 
 export const Slide = z.strictObject({
   id: SlideId,
   loai: SlideKind,
-  tieuDe: Utf16Text(0, SLIDE_TITLE_MAX),
+  tieuDe: Utf16Text(0, 120),
   html: Utf16Text(0, SLIDE_CODE_MAX),
   /** Empty for a slide without interaction. */
   js: Utf16Text(0, SLIDE_CODE_MAX),

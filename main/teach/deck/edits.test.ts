@@ -61,24 +61,6 @@ test("a slide is edited and repaired, shown as a proposal, and saved only when i
   expect([kept.deXuat, card().trangThai]).toEqual([null, "giu"]);
 });
 
-test("a slide's title follows its heading, whoever changes that", async () => {
-  const { edit, call, view, written } = await writtenDeck();
-  const { card } = await edit([
-    answers({ slide: { html: "<h2>Khi i &lt; 5,<br>clean<u>ed</u></h2>", js: "", ghiChu: "" } }),
-  ]);
-  const kept = await call("applyDeckEdit", { deXuat: card().deXuat, giu: true });
-  async function typed(html: string) {
-    const slide = { ...written.model.slides[1]!, html };
-    return (await call("saveDeckSlide", { ...editOf(await view()), index: 2, slide })).model.slides[1]!.tieuDe;
-  }
-  expect([
-    kept.model.slides[1]!.tieuDe,
-    await typed("<h2>Đếm</h2>"),
-    await typed("<h2>Đếm</h2><p>thêm</p>"),
-    await typed("<h2> </h2>"),
-  ]).toEqual(["Khi i < 5, cleaned", "Đếm", "Đếm", "Đếm"]);
-});
-
 test("a proposal ends when it is replaced, dropped, overtaken, or loses its conversation", async () => {
   const { edit, call, refusal, view, sent, core, decks } = await writtenDeck();
   const replaced = await edit([slideSaying("1")]);

@@ -26,7 +26,6 @@ import type { SlideChecker } from "../slides/checker.ts";
 import type { DeckTemplates } from "../templates/service.ts";
 import { deckAppearance } from "./appearance.ts";
 import { type DeckEditProposals, wasMadeOn } from "./proposals.ts";
-import { titleAfterEdit } from "./slide-title.ts";
 
 export type LoadedDeck = LoadedVersion<"deck">;
 
@@ -104,12 +103,11 @@ export function DeckService(needs: DeckNeeds) {
     /** `index` counts from 1. The slide is measured anew, whatever check it comes with. */
     async saveSlide({ index, slide, ...ref }: EditRef & { index: number; slide: Slide }) {
       const { model } = loadEditable(ref);
-      const stored = model.slides[index - 1];
-      if (stored?.id !== slide.id) throw deckInvalid("slide");
+      if (model.slides[index - 1]?.id !== slide.id) throw deckInvalid("slide");
       const { html, check } = await checker.checkSlide({ slide, ...deckAppearance(templates, model) });
       // Another write, or the start of a job, may have come while the slide was measured.
       return save(loadEditable(ref), {
-        slides: model.slides.with(index - 1, { ...slide, tieuDe: titleAfterEdit(stored, html), html, kiemTra: check }),
+        slides: model.slides.with(index - 1, { ...slide, html, kiemTra: check }),
         edited: [...new Set([...model.edited, slide.id])],
       });
     },

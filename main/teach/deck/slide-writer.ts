@@ -12,7 +12,6 @@ import type { AppCore } from "../../host/app-core.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import { type SlideChecker, UNMEASURED_CHECK } from "../slides/checker.ts";
 import type { DeckAppearance } from "../slides/page-options.ts";
-import { titleAfterEdit } from "./slide-title.ts";
 
 export const ATTEMPTS_PER_SLIDE = 3;
 
@@ -53,7 +52,6 @@ interface SlideOrder {
 /** Where the AI wrote no notes, the slide keeps its own. */
 export const withCode = (slide: Slide, { html, js, ghiChu }: SlideCode): Slide => ({
   ...slide,
-  tieuDe: titleAfterEdit(slide, html),
   html,
   js,
   ghiChu: isBlank(ghiChu) ? slide.ghiChu : ghiChu,
