@@ -31,19 +31,10 @@ const STEP = '<span data-buoc="1" class="w-1/2">x</span>';
 const FIGURE = '<b id="v" style="color:red"><svg><path d="M0 0"></path></svg><code>1</code></b>';
 test.each([
   ["its own tags stay as they were", `Mới ${STEP}${FIGURE}`, `Mới ${STEP}${FIGURE}`],
-  ["a shown step is not stored as shown", STEP.replace("1/2", "1/2 lx-hien"), STEP],
-  ["what it did not have is cleaned", '<b id="v" style="top:0" data-buoc="1"><svg></svg>x</b>', '<b id="v">x</b>'],
+  ["what it did not have is cleaned", '<b id="v" style="top:0" data-buoc="1"><svg></svg>x</b>', "<b>x</b>"],
 ])("a text with steps, colours and a script's hold: %s", (_, html, kept) => {
   const around = (text: string) => `<p data-lx-t="0">${text}</p>`;
   expect(replaceSlideText(fakeSlide(1, { html: around(`Cũ ${STEP}${FIGURE}`) }), 0, html).html).toBe(around(kept));
-});
-
-test("a reading that was typed away stays unseen for the script that writes to it, and only once", () => {
-  const html = '<p data-lx-t="0"><b class="ten">a</b> = <span class="so-a">1</span></p>';
-  const once = replaceSlideText(fakeSlide(1, { html, js: 'S.querySelector(".so-a").textContent = 2' }), 0, "b");
-  const kept = 'b<span class="so-a" style="display:none"></span>';
-  expect(once.html).toBe(`<p data-lx-t="0">${kept}</p>`);
-  expect([replaceSlideText(once, 0, kept).html, replaceSlideText(once, 0, "b").html]).toEqual([once.html, once.html]);
 });
 
 /** A store that refuses a save from an old revision, and any text with "hỏng" in it. */

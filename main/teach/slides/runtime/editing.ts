@@ -1,6 +1,5 @@
 /** The teacher edits a slide's texts where they stand. The page only reports an edit; its host stores it. */
 import type * as Frame from "#core/teach/deck-frame.ts";
-import { forgetEmptiedTags, noteEmptiedTags, noteTagsBeforeDeletion, reviveEmptiedTags } from "./emptied-tags.ts";
 import { editableHtml } from "./markup.ts";
 import { all, around, fontsLoaded, inFrame, painted, post } from "./page.ts";
 import type { Stage } from "./stage.ts";
@@ -49,7 +48,6 @@ function end(how: "commit" | "cancel") {
   if (!edit) return;
   const { element, shown, stored } = edit;
   edit = undefined;
-  forgetEmptiedTags();
   for (const each of [element, ...all(element, ".lx-tex")]) each.removeAttribute("contenteditable");
   const html = editableHtml(element);
   const isTooLong = html.length > INLINE_TEXT_MAX;
@@ -71,21 +69,7 @@ function reportTyping() {
 }
 
 /** The browser's own command, because the teacher's undo knows of no other way to insert. */
-function insertText(text: string) {
-  if (edit) reviveEmptiedTags(edit.element, text);
-  document.execCommand("insertText", false, text);
-}
-
-function onBeforeInput({ inputType, data }: InputEvent) {
-  if (!edit) return;
-  if (inputType.startsWith("delete")) noteTagsBeforeDeletion(edit.element);
-  if (inputType === "insertText") reviveEmptiedTags(edit.element, data);
-}
-
-function onInput() {
-  if (edit) noteEmptiedTags(edit.element);
-  reportTyping();
-}
+const insertText = (text: string) => document.execCommand("insertText", false, text);
 
 function onKeyDown(event: KeyboardEvent) {
   const element = edit?.element;
@@ -149,7 +133,5 @@ export function obeyHost(stage: Stage) {
   document.addEventListener("focusout", ({ target }) => target === edit?.element && end("commit"));
   document.addEventListener("keydown", onKeyDown, { capture: true });
   document.addEventListener("paste", onPaste);
-  document.addEventListener("compositionstart", () => edit && reviveEmptiedTags(edit.element, null));
-  document.addEventListener("beforeinput", onBeforeInput);
-  document.addEventListener("input", onInput);
+  document.addEventListener("input", reportTyping);
 }

@@ -1,4 +1,4 @@
-import puppeteer, { type Browser, type KeyInput } from "puppeteer-core";
+import puppeteer, { type Browser } from "puppeteer-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { DeckFrameMessage } from "#core/teach/deck-frame.ts";
 import type { Slide } from "#core/teach/slide.ts";
@@ -40,7 +40,7 @@ async function openDeck(mode: "sua" | "chieu", ...slides: Partial<Slide>[]) {
   return {
     page,
     frame,
-    async press(...keys: KeyInput[]) {
+    async press(...keys: Parameters<typeof page.keyboard.press>[0][]) {
       for (const key of keys) await page.keyboard.press(key);
     },
     /** Settles when the frame has taken the message. */
@@ -200,39 +200,6 @@ test("an edit gives its inner tags back as they were written, whatever steps and
     await deck.press("Backspace", key);
   }
   expect((await deck.heard()).slice(2)).toEqual(edited(0, `Dài ${tags}`));
-});
-
-test.each([
-  ["at the end", 'x=<span data-buoc="1"><b>5</b></span>', 0],
-  ["in the middle", 'x = <span id="v" style="color:red">5</span>;', 1],
-  ["alone", '<span data-buoc="1">5</span>', 0],
-])("an answer that is rubbed out and typed anew keeps its tags: %s", async (_, text, behind) => {
-  const deck = await openDeck("sua", {}, { html: `<p>${text}</p>` });
-  await deck.send({ lx: "go", n: 1 });
-  await deck.send({ lx: "sua", on: true });
-  await deck.heard();
-  await deck.frame.click("p");
-  await deck.press(...Array(behind).fill("ArrowLeft"), "Backspace", "6", "7", "Enter");
-  expect(await deck.heard()).toEqual(edited(0, text.replace("5", "67")));
-});
-
-test.each([
-  ["its first digit", "ArrowLeft ArrowLeft ArrowLeft Backspace 2", "là [25] m"],
-  ["the blank before it too", "ArrowLeft ArrowLeft Backspace Backspace Backspace Space 2", "là [2] m"],
-  ["selected with the blank after it", "ArrowLeft Shift ArrowLeft ArrowLeft ArrowLeft 2 Space", "là [2 ]m"],
-  ["the blank before it alone", "Home ArrowRight ArrowRight Delete 2", "là2[15] m"],
-])("what is typed into a hidden answer is hidden, and nothing else: %s", async (_, keys, expected) => {
-  const deck = await openDeck("sua", { html: '<p>là <span data-buoc="1">15</span> m</p>' });
-  await deck.send({ lx: "sua", on: true });
-  await deck.frame.click("p");
-  const { keyboard } = deck.page;
-  for (const key of keys.split(" ") as KeyInput[]) {
-    if (key !== "ArrowLeft") await keyboard.up("Shift");
-    await (key === "Shift" ? keyboard.down(key) : keyboard.press(key));
-  }
-  await deck.press("Enter");
-  const { html } = (await deck.heard()).find((message) => message.lx === "text")!;
-  expect(html.replace('<span data-buoc="1">', "[").replace("</span>", "]").replaceAll("&nbsp;", " ")).toBe(expected);
 });
 
 test("a text that was emptied keeps its number, and so do those after it", async () => {
