@@ -16,12 +16,8 @@ import type { Exclusion } from "./exclusions.ts";
 
 type Reading = Pick<DocumentReading, "blocks" | "sections">;
 
-/** The ids of the blocks that marks on these sections hide. That depends on the genre, which a new reading may change. */
-export type HiddenBlocks = (
-  sectionIds: readonly string[],
-  reading: Reading,
-  age: "old" | "fresh",
-) => ReadonlySet<string>;
+/** The ids of the blocks that marks on these sections hide. */
+export type HiddenBlocks = (sectionIds: readonly string[], reading: Reading) => ReadonlySet<string>;
 
 /** From a section's first block up to the next section that is not part of it. */
 const blocksUnder: HiddenBlocks = (sectionIds, { blocks, sections }) => {
@@ -97,13 +93,13 @@ export function carryExclusions(
     const rank = old.sections.filter(({ firstBlock }) => firstBlock === section.firstBlock).indexOf(section);
     // One block may open a section and its first part.
     const sectionIds = (headings.length === 1 ? opened.slice(rank, rank + 1) : opened).map(({ id }) => id);
-    const covered = hiddenBy(sectionIds, fresh, "fresh");
+    const covered = hiddenBy(sectionIds, fresh);
     // A scan may have had a page number or a stamp for all its text.
     const hasNewText = (page: number) => textOfPage(before.get(page)) !== textOfPage(after.get(page));
     const unread = pagesBetween(section).filter(
       (page) => !before.has(page) || (section.firstPage < page && page < section.lastPage && hasNewText(page)),
     );
-    const hidden = [...[...hiddenBy([section.id], old, "old")].flatMap(carryBlock), ...unread.flatMap(wholePage)];
+    const hidden = [...[...hiddenBy([section.id], old)].flatMap(carryBlock), ...unread.flatMap(wholePage)];
     return [...sectionIds, ...new Set(hidden.filter((id) => !covered.has(id)))];
   }
 

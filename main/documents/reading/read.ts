@@ -4,12 +4,13 @@ import type { DatabaseSync } from "node:sqlite";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { CodedError } from "#core/base/coded-error.ts";
 import type { DocumentReading } from "#core/documents/reading.ts";
-import { DocumentReadError, type Genre } from "#core/documents/vocabulary.ts";
+import { DocumentReadError } from "#core/documents/vocabulary.ts";
 import { InvalidInputError } from "#data/base/errors.ts";
 import { readLargeFile } from "#data/base/files.ts";
+import type { HiddenBlocks } from "#data/documents/carried-exclusions.ts";
 import { listFinishedPages } from "#data/documents/page-preparation.ts";
 import { saveDocumentReading } from "#data/documents/readings.ts";
-import { type DocumentRecord, findDocument, updatePagesRead } from "#data/documents/records.ts";
+import { type DocumentRecord, updatePagesRead } from "#data/documents/records.ts";
 import type { OcrPageLines, ReadInput } from "#worker/messages.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { emitDocuments } from "../emit.ts";
@@ -17,7 +18,6 @@ import { AbortError, ReaderStall } from "../engine/worker-lane.ts";
 import type { WorkerPool } from "../engine/worker-pool.ts";
 import { errorName, logFailure } from "../log.ts";
 import { exclusionClosure } from "../structure/exclusion-closure.ts";
-import { genreFor } from "../structure/genre.ts";
 import { placeholderReading } from "./placeholder.ts";
 
 export interface ReadTools {
@@ -92,14 +92,8 @@ export function DocumentReads({ core, reader, onRead }: ReadTools) {
   }
 
   function save(documentId: string, reading: DocumentReading, code: DocumentReadError | null) {
-    // Looked up anew: the teacher may have chosen another genre while the worker was reading.
-    const document = findDocument(db(), documentId);
-    if (!document) return false;
-    let freshGenre: Genre | undefined;
-    return saveDocumentReading(db(), documentId, reading, core.clock(), code, (sectionIds, structure, age) => {
-      freshGenre ??= genreFor(document, reading).genre;
-      return exclusionClosure(sectionIds, { ...structure, genre: age === "old" ? document.genre : freshGenre }).blocks;
-    });
+    const hiddenBy: HiddenBlocks = (sectionIds, structure) => exclusionClosure(sectionIds, structure).blocks;
+    return saveDocumentReading(db(), documentId, reading, core.clock(), code, hiddenBy);
   }
 
   /** `onFailure` may store something in place of a reading, and says whether it did. A stopped read stores nothing. */

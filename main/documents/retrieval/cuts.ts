@@ -2,9 +2,7 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
 import type { Genre, GenreSource } from "#core/documents/vocabulary.ts";
-import { transaction } from "#data/base/database.ts";
 import { type ChunkCut, listDocumentsToChunk, replaceDocumentChunks } from "#data/documents/chunks.ts";
-import { listDocumentExclusions, setDocumentExclusion } from "#data/documents/exclusions.ts";
 import { readDocumentContent } from "#data/documents/reading-rows.ts";
 import { type DocumentRecord, findDocument } from "#data/documents/records.ts";
 import type { AppCore } from "../../host/app-core.ts";
@@ -12,7 +10,6 @@ import { chunkDocument } from "../chunks/chunk-document.ts";
 import { DocumentQueue } from "../document-queue.ts";
 import { emitDocuments } from "../emit.ts";
 import { errorName, logFailure } from "../log.ts";
-import { marksToKeep } from "../structure/exclusion-closure.ts";
 import { detectGenre, genreFor } from "../structure/genre.ts";
 
 export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void) {
@@ -25,13 +22,9 @@ export function DocumentCuts(core: AppCore, onCut: (documentId: string) => void)
     return saved;
   }
 
-  function cutDocument({ id, kind, genre }: DocumentRecord, chosen: { genre: Genre; genreSource: GenreSource }) {
+  function cutDocument({ id, kind }: DocumentRecord, chosen: { genre: Genre; genreSource: GenreSource }) {
     const reading = readDocumentContent(db(), id);
     const { chunks, g10 } = chunkDocument({ ...reading, documentId: id, kind, genre: chosen.genre });
-    transaction(db(), () => {
-      for (const targetId of marksToKeep(listDocumentExclusions(db(), id), { ...reading, genre }, chosen.genre))
-        setDocumentExclusion(db(), id, targetId, true, core.clock());
-    });
     const saved = save(id, { ...chosen, chunks, g10 });
     return { saved, chunks: saved ? chunks.length : 0 };
   }

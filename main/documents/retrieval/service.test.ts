@@ -259,11 +259,15 @@ test.each([
 test("the options of a marked question stay hidden when the paper is given another genre", () => {
   const { retrieval, projectId, add } = testLibrary();
   const exam = add(EXAM);
-  exam.hide(exam.sectionId("Câu 1"));
+  const question = exam.sectionId("Câu 1");
+  exam.hide(question);
   retrieval.setGenre(exam.id, "other");
-  const sent = JSON.stringify([retrieval.wholeForAssistant(projectId, []), retrieval.outlineForAi(projectId, 900)]);
-  expect(sent).toContain("Hương");
-  expect(sent).not.toMatch(/Viêng Chăn|Lào|Cuba|Pháp|Nhật/);
+  const sent = () =>
+    JSON.stringify([retrieval.wholeForAssistant(projectId, []), retrieval.outlineForAi(projectId, 900)]);
+  expect(sent()).toContain("Hương");
+  expect(sent()).not.toMatch(/Viêng Chăn|Lào|Cuba|Pháp|Nhật/);
+  retrieval.setNotForAi(exam.id, question, false);
+  expect(retrieval.passages(exam.id)).toMatchObject({ exclusions: [], lockedBlocks: [] });
 });
 
 test.each([

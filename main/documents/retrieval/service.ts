@@ -49,7 +49,6 @@ export function RetrievalService({ core }: { core: AppCore }) {
     return document;
   }
 
-  /** The marks of a document that has not been cut yet hold as they would in a text of no particular genre. */
   function contextOf(documentId: string, options?: { whole: boolean }) {
     const document = findDocumentOrThrow(documentId);
     const { name, genre } = document;

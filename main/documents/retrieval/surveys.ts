@@ -20,14 +20,14 @@ export interface DocumentSurvey {
 const NOTHING_TO_TELL: DocumentSurvey = { excluded: new Set(), hidden: new Set() };
 
 function survey(db: DatabaseSync, { id, genre }: DocumentRecord, exclusions: readonly string[]): DocumentSurvey {
-  const structure = { ...readDocumentStructure(db, id), genre };
+  const structure = readDocumentStructure(db, id);
   const locked = exclusionClosure(exclusions, structure);
   const inOrder = (all: readonly { id: string }[], ids: Set<string>) =>
     new Set(all.map((piece) => piece.id).filter((each) => ids.has(each)));
   return {
     excluded: inOrder(structure.blocks, locked.blocks),
     hidden: inOrder(structure.sections, locked.sections),
-    examChains: genre === "exam" ? sectionChains(structure) : undefined,
+    examChains: genre === "exam" ? sectionChains({ ...structure, genre }) : undefined,
   };
 }
 

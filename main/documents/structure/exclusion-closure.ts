@@ -1,16 +1,16 @@
 /** How far the teacher's marks "not for AI" reach. */
 import type { DocumentSection } from "#core/documents/reading.ts";
-import type { Genre } from "#core/documents/vocabulary.ts";
 import { examSectionRoles, type SectionRole } from "./exam-roles.ts";
 import { footnoteCallers } from "./footnotes.ts";
 import { byId, type DocumentStructure, lineage, sectionOrder } from "./sections.ts";
 
 /**
  * The ids of all that is locked. A marked section locks what lies under it in the tree, and also what follows it on the
- * page until it ends: so a question locks its options even where the reader made them its siblings. A footnote goes
- * with the block that calls it.
+ * page until it ends: so a question locks its options even where the reader made them its siblings. It ends later in an
+ * exam paper than elsewhere, or earlier; a mark reaches as far as either says, so that no change of genre uncovers a text.
+ * A footnote goes with the block that calls it.
  */
-export function exclusionClosure(exclusions: readonly string[], structure: DocumentStructure) {
+export function exclusionClosure(exclusions: readonly string[], structure: Omit<DocumentStructure, "genre">) {
   const locked = { blocks: new Set<string>(), sections: new Set<string>() };
   if (exclusions.length === 0) return locked;
   const marked = new Set(exclusions);
@@ -23,14 +23,14 @@ export function exclusionClosure(exclusions: readonly string[], structure: Docum
     if (marked.has(id) || (sectionId !== null && locked.sections.has(sectionId))) locked.blocks.add(id);
   }
 
-  const roles = examSectionRoles(structure);
-  const withRole = ({ id, level }: DocumentSection) => ({ level, role: roles.get(id) ?? "other" });
+  const views = [examSectionRoles({ ...structure, genre: "exam" }), new Map<string, SectionRole>()];
   const startOf = (section?: DocumentSection) => blocks.get(section?.firstBlock ?? null)?.order ?? Infinity;
   const ordered = sectionOrder(structure.sections, blocks);
   for (const [place, section] of ordered.entries()) {
     if (!marked.has(section.id)) continue;
-    const next = ordered.slice(place + 1).find((later) => ends(withRole(section), withRole(later)));
-    const [from, to] = [startOf(section), startOf(next)];
+    const later = ordered.slice(place + 1);
+    const from = startOf(section);
+    const to = Math.max(...views.map((roles) => startOf(later.find((other) => ends(section, other, roles)))));
     const ancestors = new Set(lineage(sections, section.parentId).map(({ id }) => id));
     const isInSpan = (order: number, sectionId: string) => from <= order && order < to && !ancestors.has(sectionId);
     for (const { id, order, sectionId } of structure.blocks) {
@@ -45,22 +45,10 @@ export function exclusionClosure(exclusions: readonly string[], structure: Docum
   return locked;
 }
 
-/** A mark reaches as far as the genre says. These further marks keep hidden, under another genre, all that is hidden now. */
-export function marksToKeep(exclusions: readonly string[], structure: DocumentStructure, genre: Genre) {
-  const before = exclusionClosure(exclusions, structure);
-  const under = (marks: readonly string[]) => exclusionClosure(marks, { ...structure, genre });
-  const after = under(exclusions);
-  const hidesNoMore = (id: string) => [...under([id]).blocks].every((blockId) => before.blocks.has(blockId));
-  const sections = [...before.sections].filter((id) => !after.sections.has(id) && hidesNoMore(id));
-  const { blocks } = under([...exclusions, ...sections]);
-  return [...sections, ...[...before.blocks].filter((id) => !blocks.has(id))];
-}
-
-type Ranked = { level: number; role: SectionRole };
-
-function ends(section: Ranked, later: Ranked) {
+function ends(section: DocumentSection, later: DocumentSection, roles: ReadonlyMap<string, SectionRole>) {
+  const [role, laterRole = "other"] = [roles.get(section.id), roles.get(later.id)];
   const isNoDeeper = later.level <= section.level;
-  if (section.role === "option") return isNoDeeper;
-  if (section.role === "part") return later.role === "part" || (isNoDeeper && later.role === "other");
-  return isNoDeeper && later.role !== "option";
+  if (role === "option") return isNoDeeper;
+  if (role === "part") return laterRole === "part" || (isNoDeeper && laterRole === "other");
+  return isNoDeeper && laterRole !== "option";
 }

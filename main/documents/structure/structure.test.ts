@@ -74,15 +74,14 @@ test("the letters of parts are told from those of options", () => {
   );
 });
 
-test.each<[Genre, string, number]>([
-  ["exam", "Câu 1", 3],
-  ["exam", "A. một", 1],
-  ["exam", "A. Trắc nghiệm", 6],
-  ["exam", "B. Bài làm (3,5 điểm)", 2],
-  ["other", "Câu 1", 1],
-])("in the genre %s, a mark on “%s” locks %i lines", (genre, line, count) => {
+test.each([
+  ["Câu 1", 3],
+  ["A. một", 1],
+  ["A. Trắc nghiệm", 6],
+  ["B. Bài làm (3,5 điểm)", 2],
+])("a mark on “%s” locks %i lines", (line, count) => {
   const at = LINES.indexOf(line);
-  const locked = exclusionClosure([sections[at]!.id], { sections, blocks, genre });
+  const locked = exclusionClosure([sections[at]!.id], { sections, blocks });
   expect([...locked.blocks]).toEqual(blocks.slice(at, at + count).map(({ id }) => id));
   expect(locked.sections.size).toBe(count);
 });
