@@ -32,9 +32,6 @@ export const NODE_ID_PATTERN = new RegExp(`^${DOCUMENT_ID_PATTERN}:n\\d{1,5}$`);
 
 export const documentIdOf = (partId: string) => partId.split(":", 1)[0]!;
 
-/** Pages are numbered from 1. Among the blocks that the AI has seen, this one stands for any of its document. */
-export const anyBlockOf = (documentId: string) => `${documentId}:p0:b0`;
-
 export const BlockId = z.string().regex(BLOCK_ID_PATTERN);
 export type BlockId = z.infer<typeof BlockId>;
 

@@ -6,7 +6,6 @@
  */
 import { isDeepStrictEqual } from "node:util";
 import {
-  anyBlockOf,
   type DocumentBlock,
   type DocumentReading,
   type DocumentSection,
@@ -57,10 +56,9 @@ const pageOf = (blockId: string) => Number(/:p(\d+):/.exec(blockId)?.[1]);
 /** For the other ids that are stored of a document's blocks. Those of any other document stay as they are. */
 export function carriedBlockIds(documentId: string, old: Reading, fresh: Reading) {
   const { before, after, blocks, found, carryBlock } = blockWays(documentId, old, fresh);
-  const isOwn = (id: string) => documentIdOf(id) === documentId && id !== anyBlockOf(documentId);
   const readsAsBefore = (page: number) => isDeepStrictEqual(before.get(page), after.get(page));
   const same = new Set([...before.keys()].filter(readsAsBefore));
-  const stays = (id: string) => !isOwn(id) || (blocks.has(id) && same.has(pageOf(id)));
+  const stays = (id: string) => documentIdOf(id) !== documentId || (blocks.has(id) && same.has(pageOf(id)));
   return {
     /** Every block that may hold what the AI saw in these. */
     seen: (ids: readonly string[]) => [...new Set(ids.flatMap((id) => (stays(id) ? id : carryBlock(id))))].sort(),

@@ -41,6 +41,16 @@ export const readExclusions = (db: DatabaseSync, documentId: string): Exclusion[
 export const listDocumentExclusions = (db: DatabaseSync, documentId: string) =>
   readExclusions(db, documentId).map(({ targetId }) => targetId);
 
+/** When the newest mark in a project was made; empty without one. */
+export const lastMarkIn = (db: DatabaseSync, projectId: string | null) =>
+  text(
+    sql(
+      db,
+      `SELECT coalesce(max(document_exclusion.created_at), '') AS at
+       FROM document_exclusion JOIN document ON document.id = document_id WHERE project_id = ?`,
+    ).get(projectId)?.at,
+  );
+
 /** Of two marks on one target the first stays. */
 export function replaceExclusions(db: DatabaseSync, documentId: string, exclusions: readonly Exclusion[]) {
   sql(db, "DELETE FROM document_exclusion WHERE document_id = ?").run(documentId);

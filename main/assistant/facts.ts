@@ -8,8 +8,8 @@ import {
   ITEM_MAX_FACTS,
 } from "#core/assistant/context.ts";
 import { collapseSpaces, isBlank, splitText, truncateText } from "#core/base/plain-text.ts";
-import { anyBlockOf } from "#core/documents/reading.ts";
 import { readProjectSpace } from "#data/assistant/project-space.ts";
+import { listDocumentExclusions } from "#data/documents/exclusions.ts";
 import { readDocumentOverview } from "#data/documents/overview.ts";
 import { listDocuments } from "#data/documents/records.ts";
 
@@ -57,22 +57,22 @@ export const projectItem = ({ id, name }: { id: string; name: string }, facts: C
 /** Those of the blocks that the AI may not have now. */
 export type LockedAmong = (blockIds: string[]) => ReadonlySet<string>;
 
-/** What the AI wrote of the project's documents, each with the blocks it was made from. It is locked with any of them. */
+/** What the AI wrote of the project's documents. It is locked with any block that it was made from. */
 export function openOverviews(
   db: DatabaseSync,
   projectId: string,
   lockedAmong: LockedAmong,
   mayTellOf: (documentId: string) => boolean,
 ) {
-  const overviews: { text: string; blockIds: string[] }[] = [];
+  const overviews: string[] = [];
   for (const { id, name, status } of listDocuments(db, projectId)) {
     if (overviews.length === GUIDE_MAX_OVERVIEWS) break;
     const stored =
       (status === "ok" || status === "ok_flagged") && mayTellOf(id) && readDocumentOverview(db, projectId, id);
     if (!stored || isBlank(stored.text)) continue;
-    const { text, blockIds = [anyBlockOf(id)] } = stored;
-    if (lockedAmong(blockIds).size === 0)
-      overviews.push({ text: clip(`${name}: ${collapseSpaces(text)}`, FACT_TEXT_MAX), blockIds });
+    const { text, blockIds } = stored;
+    const isOpen = blockIds ? lockedAmong(blockIds).size === 0 : listDocumentExclusions(db, id).length === 0;
+    if (isOpen) overviews.push(clip(`${name}: ${collapseSpaces(text)}`, FACT_TEXT_MAX));
   }
   return overviews;
 }

@@ -6,7 +6,7 @@ import { citedBlockIds } from "#core/documents/citation-markers.ts";
 import type { MessageRecord } from "#data/assistant/messages.ts";
 import type { LockedAmong } from "../facts.ts";
 
-type Earlier = Pick<MessageRecord, "role" | "text" | "sentBlocks" | "blocks">;
+type Earlier = Pick<MessageRecord, "role" | "text" | "sentBlocks" | "blocks" | "createdAt">;
 
 /** Ends a turn that was cut. The prompt quotes it. */
 const CUT_MARK = "\n[App đã cắt phần sau của tin này vì quá dài.]";
@@ -45,17 +45,25 @@ function inTurns(text: string, turns: number): string[] {
   return rest === "" ? [first] : [first, ...inTurns(rest, turns - 1)];
 }
 
-const seenBy = ({ role, text, sentBlocks }: Earlier) =>
-  role === "assistant" ? [...(sentBlocks ?? []), ...citedBlockIds(text)] : [];
+/** Some stored answers name page 0 of a document, which no document has, for its overview. */
+const OVERVIEW = /:p0:b0$/;
+const reliedOn = ({ role, text, sentBlocks }: Earlier) =>
+  role === "assistant" ? [...(sentBlocks ?? []), ...citedBlockIds(text)].filter((id) => !OVERVIEW.test(id)) : [];
 
-/** An answer has also seen what the last turns before it had seen, since they went with its question. */
-export const seenInHistory = (messages: readonly Earlier[]) => [
-  ...new Set(spokenTurns(messages).slice(-HISTORY_MAX_TURNS).flatMap(seenBy)),
-];
-
-/** An answer may repeat whatever it was sent. Once a block is locked, the answers that saw it must not carry it to the AI. */
-export function withoutLockedAnswers<Message extends Earlier>(messages: readonly Message[], lockedAmong: LockedAmong) {
-  const reliedOn = messages.map(seenBy);
-  const locked = lockedAmong([...new Set(reliedOn.flat())]);
-  return messages.filter((_, index) => !reliedOn[index]!.some((id) => locked.has(id)));
+/**
+ * An answer may repeat what it was sent, and a later one may repeat that answer. Once a block is locked, neither must
+ * carry it to the AI; what was asked after the `lastMark` has not seen it.
+ */
+export function withoutLockedAnswers<Message extends Earlier>(
+  messages: readonly Message[],
+  lockedAmong: LockedAmong,
+  lastMark: string,
+) {
+  const locked = lockedAmong([...new Set(messages.flatMap(reliedOn))]);
+  const isLocked = (message: Message) => reliedOn(message).some((id) => locked.has(id));
+  const first = messages.findIndex(isLocked);
+  return messages.filter(
+    (message, at) =>
+      message.role !== "assistant" || first < 0 || at < first || (message.createdAt > lastMark && !isLocked(message)),
+  );
 }

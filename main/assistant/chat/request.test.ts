@@ -1,4 +1,3 @@
-import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { ChatDocument } from "#core/assistant/context.ts";
 import { range } from "#core/base/lists.ts";
@@ -54,11 +53,12 @@ test("a block that is locked while the answer is written leaves it, and the answ
 });
 
 test("an answer that only heard of a block from the answer before it leaves with that one", async () => {
-  const { ask, backend, question, praise, rules, requests, call, projectId } = await askingAboutRules();
+  const { ask, backend, question, praise, rules, requests, call, projectId, clock } = await askingAboutRules();
   backend.next(CHAT, writes("Có giấy khen."), writes("Giấy khen."), writes("Không rõ."));
   const { conversationId } = await ask(question);
   await ask({ conversationId, text: "Nói ngắn hơn" });
   rules.hide(praise);
+  clock.now = new Date(clock.now.getTime() + 1000);
   await ask({ conversationId });
   await ask({ conversationId });
   await call("refreshProjectMemory", { id: projectId });
@@ -67,43 +67,21 @@ test("an answer that only heard of a block from the answer before it leaves with
   expect(requests()[3]?.history).toContainEqual({ role: "assistant", text: "Không rõ." });
 });
 
-test("an overview goes along until text that it was made from is marked, and so do the answers that had it", async () => {
+test("an overview goes along until text that it was made from is marked; the answers that had it stay", async () => {
   const app = await testAssistant({ sleep: async () => rules.hide(rules.blockId("Giấy khen")) });
   const rules = app.add(readBlocks(heading("Khen thưởng"), "Giấy khen của An.", filler(3000), "Phần cuối."));
-  app.backend.next(CHAT, writes('{"tongQuan": "Về An."}'), writes("Là về An."), { refuse: "RATE_LIMITED" });
+  app.backend.next(CHAT, writes('{"tongQuan": "Về An."}'), writes("Là học bạ."), { refuse: "RATE_LIMITED" });
   app.analysis.sweep();
   await app.analysis.idle();
   rules.hide(rules.blockId("Phần cuối"));
   const { conversationId } = await app.ask();
+  const sent = JSON.stringify([`${rules.id}:p0:b0`]);
+  app.db.prepare("UPDATE conversation_message SET sent_blocks_json = ? WHERE role = 'assistant'").run(sent);
   await app.ask({ conversationId });
-  await app.ask({ conversationId });
-  const mentions = app.requests().map((request) => JSON.stringify(request).match(/về An/gi)?.length ?? 0);
-  expect(mentions.slice(1)).toEqual([1, 2, 0, 0]);
+  const mentions = (words: string) => app.requests().map((request) => JSON.stringify(request).includes(words));
+  expect(mentions("Về An").slice(1)).toEqual([true, true, false]);
+  expect(mentions("Là học bạ").slice(1)).toEqual([false, true, true]);
 });
-
-test.each(["passages", "overview"])(
-  "answers of an earlier release leave with the %s that they heard of",
-  async (road) => {
-    const { ask, backend, question, praise, rules, requests, db, projectId, clock } = await askingAboutRules();
-    if (road === "overview") {
-      writeDocumentOverview(db, projectId, rules.id, { text: "Về giấy khen." }, clock.now);
-      db.exec("UPDATE document SET status = 'ok'");
-    }
-    backend.next(CHAT, writes("Có giấy khen."), writes("Giấy khen."));
-    const { conversationId } = await ask(road === "passages" ? question : {});
-    await ask({ conversationId, text: "Nói ngắn hơn" });
-    // Each knew only of the passages of its own question.
-    db.prepare("UPDATE conversation_message SET sent_blocks_json = '[]' WHERE seq > ?").run(
-      road === "passages" ? 2 : 0,
-    );
-    db.exec(readFileSync(new URL("../../../data/migrations/0006_seen_blocks.sql", import.meta.url), "utf8"));
-    await ask({ conversationId });
-    rules.hide(praise);
-    await ask({ conversationId });
-    expect(requests()[2]?.history).toHaveLength(4);
-    expect(JSON.stringify(requests()[3])).not.toMatch(/giấy khen/i);
-  },
-);
 
 test("when a new reading renumbers a page, what answers cited and saw keeps its text", async () => {
   const app = await askingAboutRules();

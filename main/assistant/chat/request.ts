@@ -5,7 +5,8 @@ import type { ChatInput } from "#core/assistant/input.ts";
 import { jsonUtf8Size } from "#core/base/byte-size.ts";
 import { ProjectStatus } from "#core/base/vocabularies.ts";
 import type { RetrievalResult } from "#core/documents/retrieval.ts";
-import { findMessage, type MessageRecord } from "#data/assistant/messages.ts";
+import type { MessageRecord } from "#data/assistant/messages.ts";
+import { lastMarkIn } from "#data/documents/exclusions.ts";
 import { readBlockContents } from "#data/documents/look-ups.ts";
 import { queryProjects } from "#data/projects/records.ts";
 import { blockTextMap } from "../../documents/citations/sent-blocks.ts";
@@ -13,7 +14,7 @@ import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { itemOf, openOverviews, overviewsItemId, projectGuide } from "../facts.ts";
 import { documentEntries, mergeGuide, trimContextItems, trimDocuments } from "./budget.ts";
-import { historyTurns, seenInHistory, withoutLockedAnswers } from "./history.ts";
+import { historyTurns, withoutLockedAnswers } from "./history.ts";
 import type { Question } from "./question.ts";
 import { NO_DOCUMENTS, QuestionDocuments } from "./question-documents.ts";
 
@@ -58,21 +59,18 @@ export function Requests(
   }
 
   /** `itemsBeside` chooses the context items, knowing the documents that they have to share the budget with. */
-  function assemble(
-    before: readonly MessageRecord[],
-    overviews: ReturnType<typeof overviewsNow>,
-    itemsBeside: (entries: ChatDocument[]) => { items: ContextItem[]; trimmedTo: number | null },
-  ) {
+  function assemble(itemsBeside: (entries: ChatDocument[]) => { items: ContextItem[]; trimmedTo: number | null }) {
     const { output, whole, stale } = sources.retrieve();
     const entries = documentEntries(output, whole);
     const { items, trimmedTo } = itemsBeside(entries);
     const { documents, dropped } = trimDocuments(items, entries);
-    const history = withoutLockedAnswers(before, lockedAmong);
+    // What was left out once stays out: a new reading may have numbered its blocks afresh during a wait.
+    earlier = withoutLockedAnswers(earlier, lockedAmong, lastMarkIn(db(), projectId));
     const input: ChatInput = {
       message: text,
       screen,
       context: items,
-      history: historyTurns(history),
+      history: historyTurns(earlier),
       commands,
       ...(documents.length > 0 && { documents }),
       ...(kieu && { kieu }),
@@ -82,11 +80,9 @@ export function Requests(
     };
     const passagesDropped = dropped + stale + output.droppedCandidates;
     const { sent, carried } = blocksSent(output, documents);
-    const told = items.find(isOverviews)?.facts.map((fact) => fact.text);
-    const summarised = overviews.flatMap((each) => (told?.includes(each.text) ? each.blockIds : []));
     return {
       input,
-      carried: new Set([...carried, ...summarised, ...seenInHistory(history)]),
+      carried,
       citable: citableLater(sent),
       contextTrimmedTo: trimmedTo,
       passagesDropped,
@@ -95,12 +91,10 @@ export function Requests(
 
   return {
     first() {
-      const overviews = overviewsNow();
-      const summaries = overviews.map((each) => each.text);
-      const guide = projectId === null ? [] : projectGuide(db(), projectId, summaries);
+      const guide = projectId === null ? [] : projectGuide(db(), projectId, overviewsNow());
       const items = withoutAiOffProjects(mergeGuide(question.context, [...sources.justAdded, ...guide]));
       const mostClaimed = !pinned && EDITOR_SCREENS.includes(screen) ? FOUND_PASSAGES_BYTES : Infinity;
-      return assemble(earlier, overviews, (entries) => {
+      return assemble((entries) => {
         const claimed = Math.min(mostClaimed, entries.length > 0 ? jsonUtf8Size(entries) : 0);
         return trimContextItems(items, claimed, contextBudgetBytes(entries));
       });
@@ -108,13 +102,11 @@ export function Requests(
     /** After a wait, in which the teacher may have locked what the first request carried. */
     again(previous: ChatInput) {
       const overviews = overviewsNow();
-      const isOpen = (fact: ContextFact) => overviews.some((each) => each.text === fact.text);
+      const isOpen = (fact: ContextFact) => overviews.includes(fact.text);
       const items = withoutAiOffProjects(previous.context).flatMap((item) =>
         isOverviews(item) ? itemOf(item.id, item.label, item.facts.filter(isOpen)) : item,
       );
-      // A new reading may have given other ids to what the earlier answers saw.
-      const before = earlier.flatMap(({ id }) => findMessage(db(), id) ?? []);
-      return assemble(before, overviews, () => ({ items, trimmedTo: null }));
+      return assemble(() => ({ items, trimmedTo: null }));
     },
     noteAsked: sources.noteAsked,
     noteAnswered: sources.noteAnswered,

@@ -6,7 +6,7 @@ import type { PassageRef } from "#core/assistant/context.ts";
 import { type DocumentChoices, pickWholeDocuments } from "#core/assistant/whole-documents.ts";
 import { CodedError } from "#core/base/coded-error.ts";
 import { isBlank } from "#core/base/plain-text.ts";
-import { anyBlockOf, documentIdOf } from "#core/documents/reading.ts";
+import { documentIdOf } from "#core/documents/reading.ts";
 import { CONTEXT_BUDGET_CHARS, EXPAND_NONE, RETRIEVAL_MAX_ANCHORS } from "#core/documents/retrieval.ts";
 import type { DocumentPassages } from "#core/documents/retrieval-commands.ts";
 import type { Genre } from "#core/documents/vocabulary.ts";
@@ -157,12 +157,7 @@ export function RetrievalService({ core }: { core: AppCore }) {
       const stored = readBlockContents(db(), blockIds);
       return new Set(
         byDocument(projectId, blockIds, (id) => id).flatMap(({ context, own }) =>
-          own.filter((id) => {
-            if (!context) return true;
-            return id === anyBlockOf(context.documentId)
-              ? context.excluded.size > 0
-              : !stored.has(id) || context.excluded.has(id);
-          }),
+          own.filter((id) => !context || !stored.has(id) || context.excluded.has(id)),
         ),
       );
     },

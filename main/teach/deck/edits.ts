@@ -16,16 +16,11 @@ import type { DECK_EDIT_COMMANDS } from "#core/teach/deck-commands.ts";
 import { OUTLINE_SLIDES_MAX } from "#core/teach/deck-skills.ts";
 import { readJobWithSteps } from "#data/ai/job-steps.ts";
 import { findConversation, insertConversation } from "#data/assistant/conversations.ts";
-import {
-  appendMessage,
-  findMessage,
-  listMessages,
-  type MessageRecord,
-  updateMessage,
-} from "#data/assistant/messages.ts";
+import { appendMessage, findMessage, listMessages, updateMessage } from "#data/assistant/messages.ts";
+import { lastMarkIn } from "#data/documents/exclusions.ts";
 import { checkOnline, checkStartable, errorStop, type JobNeeds, type JobRun, launchJob } from "../../artifact/jobs.ts";
 import type { EditRef } from "../../artifact/versions.ts";
-import { seenInHistory, spokenTurns, withoutLockedAnswers } from "../../assistant/chat/history.ts";
+import { spokenTurns, withoutLockedAnswers } from "../../assistant/chat/history.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import { checkTeachSetup } from "../artifacts.ts";
@@ -55,17 +50,16 @@ export function DeckEdits(needs: EditNeeds) {
   const { core, kit, decks, proposals, liveEdits, chatBusy } = needs;
   const { db } = core.store;
 
-  /** The last turns, and the blocks of documents that they saw. The assistant's own answers may be among them. */
-  function editChatHistory(projectId: string, conversationId: number) {
-    const open = (messages: MessageRecord[]) =>
-      withoutLockedAnswers(messages, (ids) => needs.lockedBlocks(projectId, ids));
-    const last = spokenTurns(open(listMessages(db(), conversationId))).slice(-HISTORY.messages);
-    const history: EditWish["history"] = () =>
-      spokenTurns(open(last.flatMap(({ id }) => findMessage(db(), id) ?? []))).map(({ role, text }) => ({
-        vai: role === "user" ? "gv" : "ai",
-        text: truncateText(text, HISTORY.length),
-      }));
-    return { history, sentBlocks: seenInHistory(last) };
+  /** The last turns. The assistant's own answers may be among them. */
+  function editChatHistory(projectId: string, conversationId: number): EditWish["history"] {
+    const lockedAmong = (ids: string[]) => needs.lockedBlocks(projectId, ids);
+    let earlier = listMessages(db(), conversationId);
+    return () => {
+      earlier = withoutLockedAnswers(earlier, lockedAmong, lastMarkIn(db(), projectId));
+      return spokenTurns(earlier)
+        .slice(-HISTORY.messages)
+        .map(({ role, text }) => ({ vai: role === "user" ? "gv" : "ai", text: truncateText(text, HISTORY.length) }));
+    };
   }
 
   /** False when the conversation was deleted meanwhile. */
@@ -124,13 +118,9 @@ export function DeckEdits(needs: EditNeeds) {
     return "stop" in outcome ? outcome : null;
   }
 
-  async function runDeckEdit(run: JobRun, conversationId: number, deck: EditRef, wish: EditWish, sentBlocks: string[]) {
+  async function runDeckEdit(run: JobRun, conversationId: number, deck: EditRef, wish: EditWish) {
     const { job } = run;
-    const answer = appendMessage(
-      db(),
-      { conversationId, role: "assistant", callId: job.jobId, sentBlocks },
-      core.clock(),
-    );
+    const answer = appendMessage(db(), { conversationId, role: "assistant", callId: job.jobId }, core.clock());
     const edit = { job, conversationId, messageId: answer.id };
     liveEdits.add(edit);
     try {
@@ -170,13 +160,10 @@ export function DeckEdits(needs: EditNeeds) {
       const { projectId, text, hinh, route } = request;
       const { viTri, ...deck } = request.deck;
       const conversationId = request.conversationId ?? insertConversation(db(), { projectId }, core.clock()).id;
-      const { history, sentBlocks } = editChatHistory(projectId, conversationId);
-      const wish = { model, viTri, text, hinh, history };
+      const wish = { model, viTri, text, hinh, history: editChatHistory(projectId, conversationId) };
       appendMessage(db(), { conversationId, role: "user", text, route }, core.clock());
       const job = { jobKind: DECK_EDIT_JOB_KIND, regenerate: false, asLastJob: false };
-      const { jobId } = launchJob(needs, artifact, job, (run) =>
-        runDeckEdit(run, conversationId, deck, wish, sentBlocks),
-      );
+      const { jobId } = launchJob(needs, artifact, job, (run) => runDeckEdit(run, conversationId, deck, wish));
       core.emit("conversation");
       return { conversationId, callId: jobId };
     },
