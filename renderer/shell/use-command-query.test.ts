@@ -63,6 +63,25 @@ test("only the newest run's answer counts", async () => {
   expect(result.current.searched).toBe(2);
 });
 
+test("while changes keep coming each run is shown, but none over what a command has answered since", async () => {
+  const { result, bridge, answers, settle } = openScreen({ level: "k12" });
+  await settle();
+  for (const searched of [1, 2]) {
+    await act(async () => {
+      bridge.emit("projects");
+      bridge.emit("projects");
+    });
+    await answers.at(-1)!(searched);
+    expect(result.current).toMatchObject({ searched, loading: true });
+    expect(answers).toHaveLength(searched + 1);
+  }
+  await act(async () => result.current.show({ ...result.current.data!, searched: 4 }));
+  await answers[2]!(3);
+  expect(result.current.searched).toBe(4);
+  await answers[3]!(5);
+  expect(result.current).toMatchObject({ searched: 5, loading: false });
+});
+
 test("a failed run keeps the last good data", async () => {
   const { result, bridge, answers, settle } = openScreen({ level: "k12" });
   await settle();

@@ -1,5 +1,5 @@
 /** How a screen reads data: it names a command and the topics that outdate the answer, and shows what it gets. */
-import { useCallback, useEffect, useEffectEvent, useState } from "react";
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
 import type { ChangeTopic } from "#core/base/channels.ts";
 import type { CommandReply, ErrorReply } from "#core/base/errors.ts";
 import type { CommandInput, CommandName, CommandOutput } from "#core/commands.ts";
@@ -37,26 +37,46 @@ export function useCommandQuery<Name extends CommandName>(
     loading: !skip,
   });
   const [reloads, setReloads] = useState(0);
-  /** Stays the same function for the hook's whole life. */
-  const reload = useCallback(() => setReloads((count) => count + 1), []);
+  const reading = useRef<{ isOutdated?: true; isOvertaken?: true } | null>(null);
+  /**
+   * Stays the same function for the hook's whole life, like `show`. A run under way is shown and then followed by one
+   * more: while changes keep coming, none would else ever be shown.
+   */
+  const reload = useCallback(() => {
+    if (reading.current) reading.current.isOutdated = true;
+    else setReloads((count) => count + 1);
+  }, []);
+  /** Takes what a command has answered, which a run that began before may not know. */
+  const show = useCallback(
+    (data: CommandOutput<Name>) => {
+      setAnswer(({ loading }) => ({ data, error: undefined, loading }));
+      if (reading.current) reading.current.isOvertaken = true;
+      reload();
+    },
+    [reload],
+  );
   const ask = useEffectEvent(() => callCommand(command, input));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: they say when to ask again; `ask` reads the newest input
   useEffect(() => {
     if (skip) return;
-    // A newer run, or the end of the component, makes this one's answer worthless.
-    let isNewest = true;
+    const own: NonNullable<typeof reading.current> = {};
+    reading.current = own;
     setAnswer((previous) => (previous.loading ? previous : { ...previous, loading: true }));
     ask().then((reply) => {
-      if (isNewest) setAnswer((previous) => takeReply(previous, reply));
+      // Another input, or the end of the component, has made this answer worthless.
+      if (reading.current !== own) return;
+      reading.current = null;
+      if (!own.isOvertaken) setAnswer((previous) => takeReply(previous, reply));
+      if (own.isOutdated) reload();
     });
     return () => {
-      isNewest = false;
+      reading.current = null;
     };
   }, [command, JSON.stringify(input), skip, reloads, ...deps]);
 
   useChangedTopics(domains, reload);
-  return { ...answer, reload };
+  return { ...answer, reload, show };
 }
 
 function takeReply<Data>(previous: Answer<Data>, reply: CommandReply<Data>): Answer<Data> {

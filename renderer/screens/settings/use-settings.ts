@@ -7,7 +7,7 @@ import { defaultSettings } from "./choices.ts";
 
 /** The stored settings. What the teacher changes shows at once, until the main process has told what it stored. */
 export function useSettings(report: (failure: string | null) => void) {
-  const { data, error, reload } = useCommandQuery("getSettings", {}, { domains: ["settings"] });
+  const { data, error, reload, show } = useCommandQuery("getSettings", {}, { domains: ["settings"] });
   const [changes, setChanges] = useState<Partial<SettingsView>>({});
   const [saving, setSaving] = useState(0);
 
@@ -23,8 +23,9 @@ export function useSettings(report: (failure: string | null) => void) {
     setChanges((earlier) => ({ ...earlier, ...change }));
     setSaving((count) => count + 1);
     const reply = await callCommand("saveSettings", change);
-    if (!reply.ok) report(errorMessage(reply.code, reply));
     setSaving((count) => count - 1);
+    if (reply.ok) return show(reply.data);
+    report(errorMessage(reply.code, reply));
     reload();
   }
   return { settings: { ...(data ?? defaultSettings), ...changes }, save };
