@@ -33,7 +33,7 @@ const grade = { mon: "toan", lop: 10 } as const;
 test("a prefill fills what fits: chapters up to the first without room, essays below the total", () => {
   const prefill = { ...grade, chuong: [1, 3, 4], loaiDe: "kt15" as const, hinhThuc: "tn_tl" as const, soBaiTuLuan: 25 };
   const { setup, filled } = examSetupFromPrefill(prefill, toan, " THPT A ");
-  expect(setup).toMatchObject({ chuong: [{ index: 1 }], thoiGian: 15, soBaiTuLuan: 1, diemTL: 325 });
+  expect(setup).toMatchObject({ chuong: [{ index: 1 }], thoiGian: 15, soBaiTuLuan: 1, diemTL: 300 });
   expect(filled).toEqual(["mon", "lop", "chuong", "loaiDe", "hinhThuc"]);
 });
 
@@ -53,17 +53,6 @@ test.each<[Partial<ExamPrefill>, string, number[]]>([
     expect(Math.max(...totals.rows) - Math.min(...totals.rows)).toBeLessThan(2);
     expect(matrixTotals(setup.matrix.slice(topics)).total).toBe(totals.total / 2);
   }
-});
-
-test.each([
-  ["kt15", 2, 600, 400],
-  ["kt15", 3, 700, 300],
-  ["kt45", 1, 665, 335],
-  ["kt45", 3, 595, 405],
-  ["cuoi_ky", 2, 650, 350],
-] as const)("a card for %s with %i essays begins with points that add up", (loaiDe, soBaiTuLuan, diemTN, diemTL) => {
-  const { setup } = examSetupFromPrefill({ ...grade, chuong: [1], loaiDe, hinhThuc: "tn_tl", soBaiTuLuan }, toan, "");
-  expect(setup).toMatchObject({ diemTN, diemTL });
 });
 
 test("an exam card keeps the chapters that exist, by their printed number", () => {

@@ -15,31 +15,6 @@ export function defaultPointsSplit(scale: PointsScale, form: ExamForm) {
   return { diemTN: total - diemTL, diemTL };
 }
 
-/** On a scale of 10: what teachers count in, and how much they give to the multiple-choice part. */
-const POINT_STEPS = [25, 5];
-const USUAL_CHOICE_POINTS = { least: 550, most: 800 };
-
-/**
- * Seven tenths cannot be shared by nine questions. Answers the nearest split that can, in round points for every
- * question and essay where there is such a one.
- */
-export function evenPointsSplit(scale: PointsScale, choices: number, essays: number) {
-  const usual = defaultPointsSplit(scale, "tn_tl");
-  if (choices < 1 || usual.diemTN % choices === 0) return usual;
-  const unit = scale / 10;
-  const { least, most } = USUAL_CHOICE_POINTS;
-  const splits = range(most - least + 1)
-    .map((above) => ({ diemTN: (least + above) * unit, diemTL: scale * 100 - (least + above) * unit }))
-    .filter(({ diemTN }) => diemTN % choices === 0)
-    .toSorted((a, b) => Math.abs(a.diemTN - usual.diemTN) - Math.abs(b.diemTN - usual.diemTN));
-  const round = POINT_STEPS.flatMap((step) =>
-    splits.filter(
-      ({ diemTN, diemTL }) => diemTN % (choices * step * unit) === 0 && diemTL % (essays * step * unit) === 0,
-    ),
-  );
-  return round[0] ?? splits[0] ?? usual;
-}
-
 /** The quotient of two whole numbers, rounded half up without leaving them. */
 export const divideRounded = (dividend: number, divisor: number) =>
   Math.floor((2 * dividend + divisor) / (2 * divisor));

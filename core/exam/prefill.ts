@@ -4,7 +4,7 @@ import type { Subject } from "../base/subjects.ts";
 import { chaptersOf, type PackagedChapter, type SubjectFile } from "./curriculum.ts";
 import { dealMatrixPreset, type MatrixPresetId, matrixTotals } from "./matrix.ts";
 import { type ExamPrefill, type ExamSetup, MAX_MATRIX_ROWS, type MatrixRow, prefillFields } from "./setup.ts";
-import { changeExamForm, defaultExamSetup, withEvenPoints } from "./setup-rules.ts";
+import { changeExamForm, defaultExamSetup } from "./setup-rules.ts";
 
 /** The tests that are named after their length. */
 const DURATION_OF_TYPE = { kt15: 15, kt45: 45, giua_ky: undefined, cuoi_ky: undefined } as const;
@@ -124,7 +124,7 @@ export function examSetupFromPrefill(prefill: ExamPrefill, subject: SubjectFile 
 
   const essays = prefill.soBaiTuLuan ?? 0;
   const essaysFit = hinhThuc === "tn_tl" && essays >= 1 && essays < matrixTotals(matrix).total;
-  const setup = withEvenPoints({
+  const setup: ExamSetup = {
     ...base,
     matrix,
     // The usual kind would print "45 phút" above a test of 15 minutes.
@@ -132,7 +132,7 @@ export function examSetupFromPrefill(prefill: ExamPrefill, subject: SubjectFile 
     thoiGian: thoiGian ?? (loaiDe && DURATION_OF_TYPE[loaiDe]) ?? base.thoiGian,
     soBaiTuLuan: essaysFit ? essays : base.soBaiTuLuan,
     soMaDe: soMaDe ?? base.soMaDe,
-  });
+  };
   const taken = { ...prefill, chuong: setup.chuong.length > 0, soBaiTuLuan: essaysFit };
   return { setup, filled: prefillFields.filter((field) => taken[field]) };
 }

@@ -2,7 +2,7 @@
 import { truncateText } from "../base/plain-text.ts";
 import type { Subject } from "../base/subjects.ts";
 import { matrixTotals } from "./matrix.ts";
-import { defaultPointsSplit, evenPointsSplit } from "./points.ts";
+import { defaultPointsSplit } from "./points.ts";
 import { type ExamSetup, MAX_HEADER_FIELD, MAX_QUESTIONS } from "./setup.ts";
 import { MAX_ITEMS_PER_CALL } from "./skills.ts";
 
@@ -33,13 +33,6 @@ export function changeExamForm(
   const { hinhThuc = setup.hinhThuc, thangDiem = setup.thangDiem } = change;
   const soBaiTuLuan = hinhThuc === "tn" ? 0 : setup.soBaiTuLuan || 1;
   return { ...setup, hinhThuc, thangDiem, ...defaultPointsSplit(thangDiem, hinhThuc), soBaiTuLuan };
-}
-
-/** For points that the teacher has not chosen: the printed ones are to add up to the scale. */
-export function withEvenPoints(setup: ExamSetup): ExamSetup {
-  const { hinhThuc, thangDiem, matrix, soBaiTuLuan } = setup;
-  if (hinhThuc === "tn") return setup;
-  return { ...setup, ...evenPointsSplit(thangDiem, matrixTotals(matrix).total - soBaiTuLuan, soBaiTuLuan) };
 }
 
 /** Every problem in the order in which they are told, with the field that a refusal names for it. */

@@ -92,29 +92,6 @@ test("leaving the setup saves what was typed last", async () => {
   expect(bridge.inputsOf("saveExamSetup").map(({ setup }) => setup.matrix[0]!.cau)).toEqual([[1, 60, 0, 0]]);
 });
 
-test("points that were filled in follow the matrix; stored or typed ones stay", async () => {
-  const setup = examSetup({
-    matrix: matrixOf([9, 0, 0, 0]),
-    hinhThuc: "tn_tl",
-    soBaiTuLuan: 1,
-    diemTN: 700,
-    diemTL: 300,
-  });
-  open(fakeExam({ setup }));
-  const type = async (name: string, value: string) => fireEvent.change(await field(name), { target: { value } });
-  const points = async () => (await field("Điểm trắc nghiệm")).value;
-  await type("Chủ đề 1, số câu Thông hiểu", "1");
-  expect(await points()).toBe("7,0");
-  for (const form of ["tn", "tn_tl"])
-    await userEvent.selectOptions(screen.getByRole("combobox", { name: "Hình thức" }), form);
-  expect(await points()).toBe("6,75");
-  await type("Số bài tự luận", "2");
-  expect(await points()).toBe("6,0");
-  await type("Điểm trắc nghiệm", "6");
-  await type("Số bài tự luận", "1");
-  expect(await points()).toBe("6");
-});
-
 test("a job that is tried again starts from the matrix as it was typed last", async () => {
   const exam = fakeExam({}, { job: fakeJob([], { status: "error", issue: { kind: "error", code: "AI_REFUSED" } }) });
   const bridge = open(exam);

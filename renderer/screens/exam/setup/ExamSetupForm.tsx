@@ -1,9 +1,8 @@
 /** The first step: what the exam is to be. Every change is saved by itself. */
 import "./ExamSetupForm.css";
-import { useId, useRef } from "react";
+import { useId } from "react";
 import type { Platform } from "#core/app/session.ts";
 import { type ExamSetup, MAX_NOTE_LENGTH } from "#core/exam/setup.ts";
-import { withEvenPoints } from "#core/exam/setup-rules.ts";
 import type { ExamView } from "#core/exam/view.ts";
 import { type SaveBase, useSetupAutosave } from "../../../artifact/setup-autosave.ts";
 import { useRunShortcut } from "../../../artifact/use-run-shortcut.ts";
@@ -54,21 +53,10 @@ export function ExamSetupForm({
   }
   const shortcut = useRunShortcut(platform, generate);
 
-  // Points that the assistant, or a change of form or scale, has just filled in follow the matrix until she types her own.
-  const pointsFollow = useRef(model.prefilled.includes("hinhThuc"));
-  function edit(next: ExamSetup) {
-    if (next.hinhThuc !== setup.hinhThuc || next.thangDiem !== setup.thangDiem) pointsFollow.current = true;
-    change(pointsFollow.current && model.questions.length === 0 ? withEvenPoints(next) : next);
-  }
-  function typePoints(points: Partial<ExamSetup>) {
-    pointsFollow.current = false;
-    change({ ...setup, ...points });
-  }
-
   const isApproved = version.status === "approved";
   const disabled = readOnly || isApproved || isJobRunning(exam);
   const usedRows = new Set(model.questions.map(({ row }) => row));
-  const fields = { setup, prefilled: model.prefilled, disabled, onChange: edit };
+  const fields = { setup, prefilled: model.prefilled, disabled, onChange: change };
   const showsRefusal = refusal && !refusal.inBanner;
 
   return (
@@ -97,7 +85,7 @@ export function ExamSetupForm({
           rows={setup.matrix}
           disabled={disabled}
           usedRows={usedRows}
-          onChange={(matrix) => edit({ ...setup, matrix })}
+          onChange={(matrix) => change({ ...setup, matrix })}
         />
         <ExamHeaderFields
           header={setup.header}
@@ -118,7 +106,7 @@ export function ExamSetupForm({
         </Card>
       </div>
       <aside className="lx-setup__side" aria-label="Tóm tắt">
-        <SetupSummary {...fields} onPoints={typePoints} />
+        <SetupSummary {...fields} />
         <div className="lx-setup__go">
           <Button
             leftIcon="sparkle"

@@ -12,10 +12,8 @@ import { typedCount } from "./edits.ts";
 import { prefillMark, type SetupFields } from "./fields.tsx";
 import { PointsInput } from "./PointsInput.tsx";
 
-type SummaryFields = SetupFields & { onPoints: (points: { diemTN: number } | { diemTL: number }) => void };
-
 /** What the matrix comes to: questions, essays, points, and the outcomes that they are to measure. */
-export function SetupSummary(fields: SummaryFields) {
+export function SetupSummary(fields: SetupFields) {
   const { matrix, hinhThuc, soBaiTuLuan, diemTN } = fields.setup;
   const { total, levels } = matrixTotals(matrix);
   const hasEssays = hinhThuc === "tn_tl";
@@ -50,7 +48,7 @@ export function SetupSummary(fields: SummaryFields) {
   );
 }
 
-function EssayFields({ setup, prefilled, disabled, onChange, onPoints }: SummaryFields) {
+function EssayFields({ setup, prefilled, disabled, onChange }: SetupFields) {
   const groups = essayPlanGroups(setup).map(
     ({ chuDe, mucDo, count }) => `${chuDe} · ${MUC_DO_NAMES[mucDo]}${count > 1 ? ` (${count} bài)` : ""}`,
   );
@@ -71,13 +69,13 @@ function EssayFields({ setup, prefilled, disabled, onChange, onPoints }: Summary
           label="Điểm trắc nghiệm"
           value={setup.diemTN}
           disabled={disabled}
-          onChange={(diemTN) => onPoints({ diemTN })}
+          onChange={(diemTN) => onChange({ ...setup, diemTN })}
         />
         <PointsInput
           label="Điểm tự luận"
           value={setup.diemTL}
           disabled={disabled}
-          onChange={(diemTL) => onPoints({ diemTL })}
+          onChange={(diemTL) => onChange({ ...setup, diemTL })}
         />
       </div>
     </>
