@@ -22,9 +22,6 @@ export const examScreenTexts = {
   noteSent: "Gửi cho AI cùng ma trận",
   topicsLeftOut: (count: number) =>
     `Ma trận đã đủ ${MAX_MATRIX_ROWS} dòng nên ${count} chủ đề của chương này chưa được thêm. Xoá bớt dòng rồi chọn lại chương.`,
-  setupSaving: "Đang lưu…",
-  setupSaved: "Đã lưu thiết lập",
-  setupUnsaved: "Chưa lưu được",
   estimateUnknown: "Chưa đủ số liệu để ước tính chi phí.",
   estimateOverBudget: "Ước tính vượt phần ngân sách tháng còn lại.",
   jobItems: (part: number, parts: number, attempt: number) =>

@@ -14,7 +14,6 @@ import { Card } from "../../../kit/Card.tsx";
 import { Textarea } from "../../../kit/Textarea.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
 import { keyGuard } from "../../../shell/key-guards.ts";
-import { runShortcutLabel } from "../../../shell/shortcuts.ts";
 import { appTexts } from "../../../texts/app-texts.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 import { isJobRunning } from "../../jobs/job-status.ts";
@@ -38,7 +37,7 @@ export function ExamSetupForm({
   onReload: () => void;
 }) {
   const { artifact, project, version, readOnly, model } = exam;
-  const { setup, pending, error, change, flush, saveAsDraft } = useSetupAutosave<ExamSetup>(exam, {
+  const { setup, error, change, flush, saveAsDraft } = useSetupAutosave<ExamSetup>(exam, {
     save: (setup, base) => callCommand("saveExamSetup", { artifactId: artifact.id, ...base, setup }),
     onReload,
   });
@@ -119,18 +118,6 @@ export function ExamSetupForm({
             Sinh câu hỏi
           </Button>
           {showsRefusal && <p id={refusalId}>{refusal.text}</p>}
-          {!disabled && (
-            <p className="lx-setup__saved">
-              <span>
-                {error
-                  ? examScreenTexts.setupUnsaved
-                  : pending
-                    ? examScreenTexts.setupSaving
-                    : examScreenTexts.setupSaved}
-              </span>
-              {!refusal && <kbd>{runShortcutLabel(platform)}</kbd>}
-            </p>
-          )}
         </div>
       </aside>
     </div>
