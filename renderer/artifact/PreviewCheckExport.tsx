@@ -60,7 +60,7 @@ export function PreviewCheckExport({
 
   const turnTo = (index: number) => {
     const exists = index >= 0 && index < places.length;
-    return { "data-repeats": true, "aria-disabled": !exists, onClick: () => exists && onPick(index) };
+    return { "aria-disabled": !exists, onClick: () => exists && onPick(index) };
   };
 
   return (

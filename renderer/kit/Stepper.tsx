@@ -17,7 +17,7 @@ export function Stepper<Value extends string>({
 }) {
   const current = steps.findIndex((step) => step.value === value);
   return (
-    <nav className="ui-stepper" aria-label={label} data-repeats>
+    <nav className="ui-stepper" aria-label={label}>
       <ol className="ui-stepper__steps">
         {steps.map((step, index) => {
           const text = step.count === undefined ? step.label : `${step.label} (${step.count})`;

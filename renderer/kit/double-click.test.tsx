@@ -23,19 +23,20 @@ const strike = (name: string, after: number, key = "Enter") =>
 test.each([
   ["a double click", false, () => click("bin", 1000, 0) && click("next bin", 450, 0, 2)],
   ["one in which the mouse slips", false, () => click("bin", 1000, 0) && click("next bin", 150, 5)],
-  ["the same on a pager", true, () => click("pager", 1000, 0) && click("pager", 150, 5)],
+  ["a double click on one button", true, () => click("bin", 1000, 0) && click("bin", 150, 5)],
+  ["on one that now says something else", false, () => click("start", 1000, 0) && click("stop", 150, 0, 2)],
   ["a quick click elsewhere", true, () => click("bin", 1000, 0) && click("next bin", 150, 30)],
   ["a later click nearby", true, () => click("bin", 1000, 0) && click("next bin", 600, 5)],
   ["Enter twice", false, () => strike("bin", 1000) && strike("next bin", 150)],
-  ["Enter twice on a pager", true, () => strike("pager", 1000) && strike("pager", 150)],
+  ["Enter twice on one button", true, () => strike("bin", 1000) && strike("bin", 150)],
   ["Enter, Tab, Enter", true, () => strike("bin", 1000) && strike("bin", 50, "Tab") && strike("next bin", 50)],
 ])("%s: the second press counts: %s", (_, counts, press) => {
   render(
     <>
       <button type="button">bin</button>
       <button type="button">next bin</button>
-      <button type="button" data-repeats>
-        pager
+      <button type="button" onClick={({ currentTarget }) => currentTarget.replaceChildren("stop")}>
+        start
       </button>
     </>,
   );

@@ -1,53 +1,50 @@
 /**
- * A double click does what one click does. Its second half would hit whatever has taken the first one's place: the next
- * row's bin, a "Huỷ", the veil of the dialog that has just opened. So the page does not hear of it, unless it comes down
- * on the same text or field, or on the same control marked `data-repeats`: a pager, a stepper, where every click counts.
- * Enter, struck twice, likewise presses one button.
+ * The second half of a double click would press whatever has taken the first one's place: the next row's bin, a "Huỷ",
+ * the veil of the dialog that has just opened. So the page does not hear of it, unless it comes down on the same thing,
+ * which still looks the same. Enter, struck twice, is heard alike.
  */
-const ACTING = 'button, a[href], summary, [role="button"], [role="menuitem"], [role="option"], [role="tab"]';
 
 /** Too short a time to see what the first press has brought, and to mean it. */
 const ECHO_MS = 350;
 /** The browser counts a new click from 3 pixels away, which an unsteady hand covers. */
 const SLIP_PX = 8;
 
-/** What a press on `target` may be repeated on; null where once is enough. */
-function repeatable(target: EventTarget | null) {
-  if (!(target instanceof Element)) return null;
-  return target.closest("[data-repeats], label") ?? (target.closest(ACTING) ? null : target);
-}
-
-/** Where the mouse has stood still, the browser's own count holds: it knows the system's speed for a double click. */
-function hasSlipped(from: MouseEvent, to: MouseEvent) {
-  const distance = Math.hypot(to.clientX - from.clientX, to.clientY - from.clientY);
-  return distance > 0 && distance <= SLIP_PX && to.timeStamp - from.timeStamp < ECHO_MS;
+/** What a press is on, and how that looks. */
+function aimOf({ target }: Event) {
+  const button = target instanceof Element && target.closest("button, a");
+  return button ? [button, button.outerHTML] : [target];
 }
 
 export function guardDoubleClicks() {
-  let first: Element | null = null;
-  let lastPress: MouseEvent | undefined;
-  let lastKey: KeyboardEvent | undefined;
-  let isEcho = false;
+  let last: MouseEvent | KeyboardEvent | undefined;
+  let aim: unknown[] = [];
+  let isStray = false;
+
+  const isSoon = ({ timeStamp }: Event) => last !== undefined && timeStamp - last.timeStamp < ECHO_MS;
+  const hasSlipped = (from: MouseEvent, to: MouseEvent) =>
+    isSoon(to) && Math.hypot(to.clientX - from.clientX, to.clientY - from.clientY) <= SLIP_PX;
+
+  function missesAim(press: MouseEvent | KeyboardEvent, isSecond: boolean) {
+    const now = aimOf(press);
+    if (isSecond && now.some((part, at) => part !== aim[at])) return true;
+    [last, aim] = [press, now];
+    return false;
+  }
 
   function guard(event: MouseEvent) {
-    if (event.type === "mousedown" && event.button === 0) {
-      const pressed = repeatable(event.target);
-      const isSecond = event.detail >= 2 || (lastPress !== undefined && hasSlipped(lastPress, event));
-      if (!isSecond) first = pressed;
-      isEcho = isSecond && (pressed === null || pressed !== first);
-      [lastPress, lastKey] = [event, undefined];
-    }
+    if (event.button !== 0) return;
+    if (event.type === "mousedown")
+      isStray = missesAim(event, event.detail >= 2 || (last instanceof MouseEvent && hasSlipped(last, event)));
     // A click by the keyboard or by a script has no count.
-    if (!isEcho || event.detail === 0 || event.button !== 0) return;
+    if (!isStray || event.detail === 0) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   }
   for (const type of ["mousedown", "mouseup", "click", "dblclick"] as const) addEventListener(type, guard, true);
 
   function guardEnter(event: KeyboardEvent) {
-    const isSecond = event.key === "Enter" && lastKey?.key === "Enter" && event.timeStamp - lastKey.timeStamp < ECHO_MS;
-    if (isSecond && event.target instanceof HTMLButtonElement && !repeatable(event.target)) event.preventDefault();
-    else [lastPress, lastKey] = [undefined, event];
+    const isSecond = last instanceof KeyboardEvent && last.key === "Enter" && event.key === "Enter" && isSoon(event);
+    if (missesAim(event, isSecond)) event.preventDefault();
   }
   addEventListener("keydown", guardEnter, true);
 }

@@ -44,14 +44,7 @@ export function AnswerFilePreview({
   const document = useMemo(() => markdown.trim() !== "" && fileDocument(ten, markdown), [ten, markdown]);
 
   const zoomButton = (sign: string, label: string, next: number) => (
-    <Button
-      variant="ghost"
-      size="sm"
-      data-repeats
-      aria-label={label}
-      aria-disabled={next === zoom}
-      onClick={() => setZoom(next)}
-    >
+    <Button variant="ghost" size="sm" aria-label={label} aria-disabled={next === zoom} onClick={() => setZoom(next)}>
       {sign}
     </Button>
   );

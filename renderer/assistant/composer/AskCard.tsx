@@ -56,7 +56,7 @@ export function AskCard({
           <OfferText text={cau} />
         </p>
         {questions.length > 1 && (
-          <span className="lx-as-ask__pager" data-repeats>
+          <span className="lx-as-ask__pager">
             <IconButton
               icon="chevron-left"
               label="Câu trước"

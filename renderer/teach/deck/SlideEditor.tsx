@@ -99,7 +99,6 @@ function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened 
   useEditorKeys({ undo: edits.undoSlideEdit, present: openPresenter });
 
   const turnTo = (to: number) => ({
-    "data-repeats": true,
     "aria-disabled": !slides[to],
     onClick: () => slides[to] && pick(to),
   });

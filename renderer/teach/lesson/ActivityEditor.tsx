@@ -107,6 +107,7 @@ export const ActivityEditor = memo(({ k, activity, yccd, edited, disabled, figur
             (figure, index) =>
               figure.o === key && (
                 <PlanFigure
+                  key={figure.chuThich}
                   figure={figure}
                   n={figureNumbers[index]!}
                   onRemove={disabled ? null : () => removeFigure(index)}

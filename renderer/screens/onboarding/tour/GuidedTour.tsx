@@ -115,11 +115,11 @@ export function GuidedTour({
                 {tourTexts.skip}
               </Button>
               {!shown.isFirst && (
-                <Button {...button} variant="secondary" data-repeats onClick={() => walk.current!.move(-1)}>
+                <Button {...button} variant="secondary" onClick={() => walk.current!.move(-1)}>
                   {tourTexts.back}
                 </Button>
               )}
-              <Button {...button} data-repeats={!shown.isLast || undefined} onClick={() => walk.current!.move(1)}>
+              <Button {...button} onClick={() => walk.current!.move(1)}>
                 {shown.isLast ? tourTexts.done : tourTexts.next}
               </Button>
             </footer>
