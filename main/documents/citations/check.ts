@@ -29,7 +29,7 @@ const QUOTE_PAIRS = [
   ['"', '"'],
 ];
 const OPENING_QUOTES = QUOTE_PAIRS.map(([open]) => open).join("");
-export const QUOTATION = new RegExp(
+const QUOTATION = new RegExp(
   [
     ...QUOTE_PAIRS.map(([open, close]) => `${open}(?:(?!${BLANK_LINE.source})[^${open}${close}])*[${close}]`),
     String.raw`(?<![\p{L}\p{N}])'[^'\n]*'(?![\p{L}\p{N}])`,

@@ -14,16 +14,11 @@ import { CITATION_MARKERS, stripCitationMarkers } from "#core/documents/citation
 import { documentIdOf } from "#core/documents/reading.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
-import { QUOTATION } from "../citations/check.ts";
-import { quoteMatches } from "../citations/quote-match.ts";
-import { LEFT_OUT } from "./marked-words.ts";
 import { fitParagraphs, splitParagraphs } from "./paragraphs.ts";
 
 /** The plan with which a long answer begins; the sections that follow say it all again. A later one is an essay's. */
 const OUTLINE_SECTION = "Dàn ý";
 const SOURCE_GONE = "Tài liệu đã xoá";
-/** Lines that Markdown sets off as a quotation. */
-const BLOCK_QUOTATION = /^[ \t]*>.*(?:\n[ \t]*>.*)*/gm;
 
 type SourceLookup = (blockId: string) => Omit<ResearchSource, "ma"> | null;
 
@@ -67,40 +62,6 @@ function withinSectionLimit(sections: readonly ResearchSection[]) {
     .map((section, at) =>
       at === RESEARCH_LIMITS.sections - 1 ? { ...section, doan: [...section.doan, ...beyond] } : section,
     );
-}
-
-/** The report without what it quotes of these blocks, or copies of any marked one: in its list of sources, and in its text. */
-export function withoutExcerptsOf(
-  locked: ReadonlySet<string>,
-  withoutCopies: (text: string) => string,
-  report: ResearchReportBody,
-): ResearchReportBody {
-  const sources = report.nguon.map((source, at) => ({
-    ...source,
-    number: `[${at + 1}]`,
-    isLocked: locked.has(source.ma),
-  }));
-  function censored(text: string) {
-    // A table's excerpt is empty and a long block's is cut, so a quotation that no source holds may still be theirs.
-    const citesLocked = sources.some(({ number, isLocked }) => isLocked && text.includes(number));
-    function isLocked(words: string) {
-      if (locked.size === 0) return false;
-      const holders = sources.filter(({ trich }) => quoteMatches(words.replace(/\s*\[\d+\]/g, ""), trich));
-      return holders.length > 0 ? holders.every((each) => each.isLocked) : citesLocked;
-    }
-    const unquoted = text
-      .replace(QUOTATION, (quotation) => (isLocked(quotation.slice(1, -1)) ? LEFT_OUT : quotation))
-      .replace(BLOCK_QUOTATION, (lines) => (isLocked(lines.replace(/^[ \t]*>/gm, "")) ? LEFT_OUT : lines));
-    return withoutCopies(unquoted);
-  }
-  return {
-    ...report,
-    muc: report.muc.map(({ tieuDe, doan }) => ({ tieuDe: censored(tieuDe), doan: doan.map(censored) })),
-    nguon: report.nguon.map((source) => ({
-      ...source,
-      trich: locked.has(source.ma) ? "" : withoutCopies(source.trich),
-    })),
-  };
 }
 
 /** For one report: each document is read once, however often it is cited. */

@@ -156,14 +156,10 @@ test("a report is imported as a Word file under its newest name, and the file go
   expect(body).toMatch(/Quang hợp.*Pha sáng.*Ở tilacoit \[1\]\..*Nguồn.*\[1\] sgk\.pdf: .{1,6}Lục lạp/s);
 });
 
-test("the new document quotes no block that was marked since, though a new reading gave it another id", async () => {
+test("the new document keeps the words of the report, and lists no text of a block that was marked since, though a new reading gave it another id", async () => {
   const { commands, report, importFile, read, hide } = project();
   const [open, secret] = read("Lục lạp có màu xanh", "Đáp án là diệp lục");
-  const { id } = await report(
-    "Hỏi",
-    section("Mục"),
-    text(`“có màu xanh” [b:${open}], “là diệp lục” [b:${secret}].\n\n> Đáp án là diệp lục`),
-  );
+  const { id } = await report("Hỏi", section("Mục"), text(`“có màu xanh” [b:${open}], “là diệp lục” [b:${secret}].`));
   hide(read("Dấu", "Lục lạp có màu xanh", "Đáp án là diệp lục")[2]!);
   let body = "";
   importFile.mockImplementation(async (_, path) => {
@@ -171,28 +167,8 @@ test("the new document quotes no block that was marked since, though a new readi
     return { outcome: "imported", documentId: randomUUID() };
   });
   await commands.researchToDocument({ id });
-  expect(body).toMatch(/“có màu xanh” \[1\], \[…\] \[2\].*Lục lạp có màu xanh.*\[2\] sgk\.pdf/s);
-  expect(body).not.toContain("diệp lục");
-});
-
-test("nor does it copy marked text that is not quoted, not cited, or was cut off a cited block by a new reading", async () => {
-  const { commands, report, importFile, read, hide } = project();
-  const [rule, secret] = [
-    "Theo quy định của nhà trường, bài làm được chấm kín.",
-    "Em An bị đình chỉ học theo quy định của nhà trường.",
-  ];
-  const [both] = read(`${rule} ${secret}`);
-  const { id } = await report("Hỏi", section("Mục"), text(`${rule} [b:${both}]\n\nĐáng chú ý: ${secret}`));
-  hide(read(rule, secret)[1]!);
-  let body = "";
-  importFile.mockImplementation(async (_, path) => {
-    body = packageParts(readFileSync(path))["word/document.xml"]!;
-    return { outcome: "imported", documentId: randomUUID() };
-  });
-  await commands.researchToDocument({ id });
-  expect(body.split(rule)).toHaveLength(3);
-  expect(body).toContain("Đáng chú ý: […]");
-  expect(body).not.toMatch(/An bị|đình chỉ/);
+  expect(body).toMatch(/“có màu xanh” \[1\], “là diệp lục” \[2\].*Lục lạp có màu xanh.*\[2\] sgk\.pdf/s);
+  expect(body).not.toContain("Đáp án là diệp lục");
 });
 
 test.each([

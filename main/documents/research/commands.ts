@@ -18,8 +18,7 @@ import { wrapCommands } from "../../host/command-host.ts";
 import { findActiveProject } from "../reading/import.ts";
 import type { DocumentsService } from "../reading/service.ts";
 import type { RetrievalService } from "../retrieval/service.ts";
-import { buildResearchReport, citationSourceLookup, withoutExcerptsOf } from "./build.ts";
-import { markedWordsFilter } from "./marked-words.ts";
+import { buildResearchReport, citationSourceLookup } from "./build.ts";
 import { withWordFile } from "./word-file.ts";
 
 export type ResearchNeeds = {
@@ -93,13 +92,15 @@ export function researchCommands({ core, documents, retrieval }: ResearchNeeds) 
     },
     async researchToDocument({ id }) {
       const { projectId, title, report } = storedReport(id);
-      // The new document has no marks, and goes to the AI for its summary at once.
+      // The new document has no marks, and goes to the AI for its summary at once. The report's own words stay.
       const locked = retrieval.lockedBlocks(
         projectId,
         report.nguon.map(({ ma }) => ma),
       );
-      const open = { title, report: withoutExcerptsOf(locked, markedWordsFilter(db(), retrieval, projectId), report) };
-      const { documentId } = await withWordFile(open, (path) => documents.importFile(projectId, path));
+      const nguon = report.nguon.map((source) => (locked.has(source.ma) ? { ...source, trich: "" } : source));
+      const { documentId } = await withWordFile({ title, report: { ...report, nguon } }, (path) =>
+        documents.importFile(projectId, path),
+      );
       return { documentId };
     },
   });
