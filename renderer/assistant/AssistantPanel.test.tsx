@@ -171,32 +171,32 @@ test("a card counts as run only when it worked, and asks before it runs again", 
   expect(actions.prefillSetup).toHaveBeenCalledTimes(3);
 });
 
-const offer = (lop: number): MessageBlock => ({
+const offer: MessageBlock = {
   kind: "card",
-  card: { command: "prefill_setup", label: "Đề", kind: "exam", prefill: { mon: "dialy", lop } },
-});
+  card: { command: "prefill_setup", label: "Đề", kind: "exam", prefill: { mon: "dialy", lop: 10 } },
+};
 const askBack: MessageBlock = { kind: "hoi", cau: "Lớp mấy?", chon: ["10", "11"] };
 
-test.each<[string, string, Partial<MessageView>, boolean]>([
-  ["the assistant asked back", "Đề có biểu đồ", { blocks: [askBack] }, true],
-  ["the two are too long for a note", "x".repeat(1000), { blocks: [askBack] }, true],
-  ["she corrected the card", "Đề có biểu đồ", { blocks: [offer(10)] }, true],
-  ["she ran it", "Đề có biểu đồ", { blocks: [offer(10)], ran: [{ block: 0, at: "2025-01-05T07:30:00.000Z" }] }, false],
-  ["it was for another grade", "Đề có biểu đồ", { blocks: [offer(11)] }, false],
-  ["it was simply answered", "Biểu đồ là gì?", { blocks: [step("a")] }, false],
-])("a card's note and her earlier message: %s", async (_, text, between, isPassedOn) => {
+test.each<[string, string, MessageBlock, string, boolean]>([
+  ["she picked a choice", "Đề có biểu đồ", askBack, "10", true],
+  ["she answered several questions", "Đề có biểu đồ", askBack, "Lớp mấy?: 10\nMấy phút?: 45", true],
+  ["the two are too long for a note", "x".repeat(1000), askBack, "10", true],
+  ["she changed her mind", "Đề có biểu đồ", askBack, "Thôi, đề lớp 10", false],
+  ["she was offered another", "Đề có biểu đồ", offer, "Đề khác", false],
+])("a card's note and her earlier message: %s", async (_, text, between, reply, isPassedOn) => {
   const chat = fakeConversation(
     1,
-    { role: "user", text },
-    between,
     { role: "user", text: "Hỏi" },
-    { blocks: [offer(10)] },
+    { role: "user", text },
+    { blocks: [between] },
+    { role: "user", text: reply },
+    { blocks: [offer] },
   );
   const context = fakeScreen(1, { commands: ["prefill_setup"] });
   const { user, actions } = await openPanel({}, { getConversation: () => chat }, context);
   expect(log().includes(limitTexts.wishCut(1000))).toBe(text.length === 1000);
   await user.click(screen.getAllByRole("button", { name: "Soạn đề ngay" }).at(-1)!);
-  expect(actions.prefillSetup.mock.lastCall?.[1]).toBe(isPassedOn ? `${text}\nHỏi` : "Hỏi");
+  expect(actions.prefillSetup.mock.lastCall?.[1]).toBe(isPassedOn ? `${text}\n${reply}` : reply);
 });
 
 test("a proposed slide is decided once, and a refusal can be tried again", async () => {

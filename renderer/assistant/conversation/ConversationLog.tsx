@@ -32,7 +32,7 @@ export function ConversationLog(place: Place) {
     if (message.role !== "assistant") return <Message key={message.id} message={message} />;
     const question = questionBefore(messages, index);
     const own = live?.callId === message.callId ? live : null;
-    const asked = wishBehind((own ?? message).blocks, messages.slice(0, index));
+    const asked = wishBehind(messages.slice(0, index));
     const answer = { message, live: own, sent: question?.context, asked };
     return <Answer key={message.callId ?? message.id} {...answer} {...place} />;
   });
@@ -42,8 +42,8 @@ export function ConversationLog(place: Place) {
   const isUnstored = pending !== null && !holdsPending;
   if (isUnstored) rows.push(<Question key="pending" text={pending} />);
   if (live && !messages.some(({ callId }) => callId === live.callId)) {
-    const unstored = isUnstored ? [{ role: "user" as const, text: pending, blocks: [], ran: [] }] : [];
-    const answer = { message: null, live, sent: sentItems, asked: wishBehind(live.blocks, [...messages, ...unstored]) };
+    const unstored = isUnstored ? [{ role: "user" as const, text: pending, blocks: [] }] : [];
+    const answer = { message: null, live, sent: sentItems, asked: wishBehind([...messages, ...unstored]) };
     rows.push(<Answer key={live.callId} {...answer} {...place} />);
   }
 
