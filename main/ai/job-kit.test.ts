@@ -197,7 +197,8 @@ test.each([
 const FAILED = { kind: "error", code: "AI_REFUSED" } as const;
 
 test.each<[string, boolean, boolean, Partial<LastJobRecord> | null, string | null]>([
-  ["a first run", false, false, null, null],
+  ["a first run", false, false, null, "artifact"],
+  ["a run after a first one that was cancelled", false, false, { nonce: "artifact" }, "artifact"],
   ["a regeneration", true, false, { nonce: "older", issue: FAILED }, "new"],
   ["its retry", true, true, { regenerate: true }, "last"],
   ["a retry of that", true, true, { regenerate: true, nonce: "older" }, "older"],

@@ -95,7 +95,7 @@ export function launchJob(
     { projectId, kind: jobKind, artifactKind: kind },
     teacherActor(core),
   );
-  const nonce = pickJobNonce({ jobId, regenerate, retry, last: asLastJob ? lastJob : null });
+  const nonce = pickJobNonce({ jobId, artifactId, regenerate, retry, last: asLastJob ? lastJob : null });
   const job = kit.begin({ jobId, artifactId, projectId, kind, jobKind, regenerate, nonce, asLastJob });
 
   const run: JobRun = {

@@ -40,16 +40,22 @@ export interface LiveJob extends JobStart {
   done: Promise<unknown>;
 }
 
+interface NonceChoice extends Pick<JobStart, "jobId" | "artifactId" | "regenerate"> {
+  retry: boolean;
+  last: LastJobRecord | null;
+}
+
 /**
  * The nonce is part of what the AI cache compares. A regeneration gets a new one, and with it new answers; a retry, and
- * a run after a failed one, keep the last one and find the answers that were paid for already.
+ * a run after a failed one, keep the last one and find the answers that were paid for already. Until a regeneration it
+ * is the artifact's id, so that no second test is the first one word for word.
  */
-export function pickJobNonce(job: { jobId: string; regenerate: boolean; retry: boolean; last: LastJobRecord | null }) {
-  const { jobId, regenerate, retry, last } = job;
+export function pickJobNonce({ jobId, artifactId, regenerate, retry, last }: NonceChoice) {
   const lastNonce = last?.nonce ?? (last?.regenerate ? last.jobId : null);
   if (retry && last) return lastNonce;
   if (regenerate) return jobId;
-  return last?.issue ? lastNonce : null;
+  if (!last || lastNonce === artifactId) return artifactId;
+  return last.issue ? lastNonce : null;
 }
 
 export const TOPIC_OF_KIND: Record<ArtifactKind, ChangeTopic> = { exam: "exams", lesson: "lessons", deck: "lessons" };
