@@ -1,5 +1,5 @@
 /** What the lesson job asks of the AI, and how it cleans and judges the body and the review that come back. */
-import { normalizeFigure, restoreMathEscapes } from "../artifact/figures/normalize.ts";
+import { normalizeFigure } from "../artifact/figures/normalize.ts";
 import { normalizeText, normalizeWithin, truncateText } from "../base/plain-text.ts";
 import { lessonMinutesTotal } from "./lesson-body.ts";
 import {
@@ -95,7 +95,7 @@ function normalizeLessonFigures(raw: unknown): ActivityFigure[] {
 /** One line, without a number of its own: the plan numbers its figures. */
 function cleanCaption(raw: unknown) {
   if (typeof raw !== "string") return "";
-  const line = normalizeText(restoreMathEscapes(raw).replace(/[\x00-\x1f\x7f]+/g, " "));
+  const line = normalizeText(raw.replace(/[\x00-\x1f\x7f]+/g, " "));
   return truncateText(line.replace(/^Hình\s*\d+\s*[.:]\s*/iu, ""), FIGURE_CAPTION_MAX);
 }
 

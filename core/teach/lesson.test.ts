@@ -18,12 +18,12 @@ const figure = (o: ActivityFigure["o"], chuThich = "Bảng"): ActivityFigure => 
 const [content, product] = [figure("noiDung"), figure("sanPham")];
 
 test("a written body is cleaned until it can be stored, and refused only for its minutes", () => {
-  const hinh = [{ ...content, o: "mucTieu" as "noiDung" }, figure("sanPham", "HÌNH 3 :\n$\tan x$"), content, content];
+  const hinh = [{ ...content, o: "mucTieu" as "noiDung" }, figure("sanPham", "HÌNH 3 :\n$x$"), content, content];
   const first = { yccd: ["Y1", "Y9", "Y1"], mucTieu: "a—".repeat(1000), hinh };
   const checked = checkLessonBody(teachSetup(), lessonBody(first, { hinh }, { hinh }, { hinh }));
   const { hoatDong } = LessonBody.parse(checked.body);
   expect(hoatDong.map((activity) => activity.hinh?.length)).toEqual([2, 2, 2, undefined]);
-  expect(hoatDong[0]).toMatchObject({ yccd: [OUTCOME], hinh: [{ chuThich: "$\\tan x$" }, content] });
+  expect(hoatDong[0]).toMatchObject({ yccd: [OUTCOME], hinh: [{ chuThich: "$x$" }, content] });
   expect(checkLessonBody(teachSetup(), lessonBody({ phut: 4 }))).toEqual({ ok: false, reason: "minutes" });
 });
 

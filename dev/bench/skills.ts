@@ -9,7 +9,7 @@ const characters = (slides: number) => (slides * (SLIDE.length + ",\n".length)).
 /** Needs every repair of the text: prose before it, single backslashes, bare quotes, no closing brackets. */
 function readBroken(slides: number) {
   const answer = `Đây là kết quả:\n{"slides": [${Array(slides).fill(SLIDE).join(",\n")}`;
-  return () => readJsonTolerant(answer, { formulas: "tex", codeKeys: ["js"], quotes: "repair" });
+  return () => readJsonTolerant(answer, { quotes: "repair" });
 }
 
 /**

@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { JOB_KINDS } from "#core/ai/job-kinds.ts";
 import type { LastJobRecord } from "#core/artifact/record.ts";
+import type { TeachBrief } from "#core/teach/brief-skill.ts";
 import { LessonReviewOutput } from "#core/teach/lesson-skills.ts";
 import { startJobStep } from "#data/ai/job-steps.ts";
 import type { Twist } from "#dev/backend/twists.ts";
@@ -49,6 +50,19 @@ test("an answer is paid for once, unless it is not accepted or the job has a non
   ]).toEqual(["result", "result", "cached", "result", "result", "cached", "result"]);
   expect(steps().map(({ billed }) => billed)).toEqual([true, true, false, true, true]);
   expect(backend.received(BRIEF)).toHaveLength(5);
+});
+
+test("a backslash that the AI lost comes back, also in an answer that was kept without it", async () => {
+  const ai = await testAi();
+  ai.backend.next(BRIEF, { result: (madeUp) => ({ ...(madeUp as TeachBrief), chuDe: "$\frac{1}{2}$" }) });
+  const { job } = beginTestJob(ai);
+  const chuDe = "$\\frac{1}{2}$";
+  expect(await ai.kit.callOnce(job, ai.token, briefStep())).toMatchObject({ r: { result: { chuDe } } });
+  ai.core.store.db().exec(String.raw`UPDATE ai_cache SET result_json = replace(result_json, '\\f', '\f')`);
+  expect(await ai.kit.callOnce(job, ai.token, briefStep({ seq: 2 }))).toMatchObject({
+    kind: "cached",
+    result: { chuDe },
+  });
 });
 
 test("two inputs that their contract reads alike are one request", async () => {
@@ -206,7 +220,7 @@ test.each<[string, boolean, boolean, Partial<LastJobRecord> | null, string | nul
   ["a run after a good one", false, false, { regenerate: true }, null],
 ])("the nonce of %s", (_, regenerate, retry, record, nonce) => {
   const last = record && { jobId: "last", regenerate: false, issue: null, amount: null, ...record };
-  expect(pickJobNonce({ jobId: "new", regenerate, retry, last })).toBe(nonce);
+  expect(pickJobNonce({ jobId: "new", artifactId: "artifact", regenerate, retry, last })).toBe(nonce);
 });
 
 test.each([

@@ -32,7 +32,7 @@ function cleanContent(figure: Figure) {
 
 function cleanTable(table: TableFigure): TableFigure {
   const columns = range(Math.max(...table.dong.map((cells) => cells.length)));
-  const clean = (cell = "") => normalizeWithin(restoreMathEscapes(cell), FIGURE_LIMITS.cell);
+  const clean = (cell = "") => normalizeWithin(cell, FIGURE_LIMITS.cell);
   return { ...table, dong: table.dong.map((cells) => columns.map((column) => clean(cells[column]))) };
 }
 
@@ -94,9 +94,3 @@ const CAPS = new Map<unknown, Record<string, Cap>>([
 ]);
 
 const capFigure: Cap = (raw) => (isRecord(raw) ? recordCap(CAPS.get(raw.kieu) ?? {})(raw) : raw);
-
-/** A model that forgets to double a backslash in JSON sends "\frac" as a form feed and "rac". This undoes it. */
-export const restoreMathEscapes = (text: string) =>
-  text.replace(/\$\$[^$]*\$\$|\$[^$]*\$/g, (math) =>
-    math.replace(/[\t\n\f\b\r]/g, (char) => JSON.stringify(char).slice(1, -1)),
-  );

@@ -16,6 +16,7 @@ import {
 } from "#core/ai/backend.ts";
 import { FeedbackReceipt, type FeedbackReport } from "#core/app/feedback.ts";
 import { ASSISTANT_SKILL_ID } from "#core/assistant/input.ts";
+import { cleanAnswer } from "../clean-answer.ts";
 import {
   type BackendReply,
   readBody,
@@ -135,7 +136,7 @@ export function BackendClient({
     }
     const answer = readBody(AnySkillResult, reply.text);
     if (!answer) return { ok: false, code: "CONNECTION_FAILED", billed: true };
-    const result = output.safeParse(answer.result);
+    const result = output.safeParse(cleanAnswer(answer.result));
     return result.success
       ? { ok: true, ...answer, result: result.data }
       : { ok: false, code: "CONTRACT_MISMATCH", billed: true, usage: answer.usage, amount: answer.amount };

@@ -1,5 +1,8 @@
 /** Follows a streamed answer of the backend service to its end, one event a line. */
+import { z } from "zod";
 import { BackendStreamEvent, NDJSON_CONTENT_TYPE } from "#core/assistant/stream.ts";
+import { isRecord } from "#core/base/values.ts";
+import { cleanAnswer } from "../clean-answer.ts";
 import { NdjsonLines } from "../ndjson-lines.ts";
 import { readBody, readErrorBody, type StreamOutcome, transportFailure } from "./replies.ts";
 
@@ -62,10 +65,16 @@ export async function followStream({ send, signal, onEvent, totalMs, idleMs }: S
   }
 }
 
+/** A block was read from JSON that the model wrote; prose was not. */
+const StreamLine = z.preprocess(
+  (event) => (isRecord(event) && event.type === "block" ? cleanAnswer(event) : event),
+  BackendStreamEvent,
+);
+
 /** Passes the events on, up to the line that ends the answer; nothing when none does. */
 function deliver(lines: string[], onEvent: StreamListener): StreamOutcome | undefined {
   for (const line of lines.filter((line) => line.trim() !== "")) {
-    const event = readBody(BackendStreamEvent, line);
+    const event = readBody(StreamLine, line);
     if (!event) return { kind: "lost" };
     onEvent(event);
     if (event.type === "done" || event.type === "error") return { kind: "finished", last: event.type };

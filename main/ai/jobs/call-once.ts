@@ -11,6 +11,7 @@ import type { AppCore } from "../../host/app-core.ts";
 import { recordDiag } from "../../host/diagnostics.ts";
 import type { Token } from "../backend/client.ts";
 import { isConnectionCode, type SkillCallFailure, type SkillCallResult } from "../backend/replies.ts";
+import { cleanAnswer } from "../clean-answer.ts";
 import { type AiClient, backendToken, usesLocalAi } from "../client.ts";
 import type { Connectivity } from "../connectivity.ts";
 import type { ServerState } from "../server-state.ts";
@@ -83,7 +84,7 @@ export function CallOnce(needs: CallNeeds, records: JobRecords, wait: Wait) {
 
     function cachedResult() {
       const stored = promptVersion && findAiCache(db(), { projectId, skillId, contentHash, promptVersion });
-      const parsed = stored ? output.safeParse(stored.result) : undefined;
+      const parsed = stored ? output.safeParse(cleanAnswer(stored.result)) : undefined;
       return parsed?.success && step.accept(parsed.data) ? { result: parsed.data } : undefined;
     }
 

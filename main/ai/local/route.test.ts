@@ -76,7 +76,7 @@ describe("a skill", () => {
     ["a wrong field", says(json({ lop: 99 })), {}, "CONTRACT_MISMATCH", ["mismatch:lop:too_big CONTRACT_MISMATCH"]],
     [
       "a control character",
-      says(json({ chuDe: "a\u0001b" })),
+      says(json({ chuDe: "a\tb" })),
       {},
       "CONTRACT_MISMATCH",
       ["mismatch:root:check_output CONTRACT_MISMATCH"],

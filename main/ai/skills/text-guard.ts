@@ -1,4 +1,5 @@
 /** What the output checks have in common: the list of problems, and the faults that no text of an answer may have. */
+import { mathSpans } from "#core/artifact/math-spans.ts";
 import { isRecord } from "#core/base/values.ts";
 
 /** The problems that were found (`false` for a rule that holds), each once, in the order given. */
@@ -9,13 +10,8 @@ export const problemList = (...findings: (string | false)[]) => [
 /** All but the line feed. A tab or a form feed is mostly a TeX command whose backslash was read as an escape. */
 const CONTROL_CHARACTER = /[\u0000-\u0009\u000b-\u001f]/;
 
-/** Cut at its unescaped dollars, every second piece of a text is an inline formula; the last piece is never a closed one. */
 const hasBrokenFormula = (text: string) =>
-  text
-    .replace(/\\[\\$]/g, "")
-    .split("$")
-    .slice(0, -1)
-    .some((piece, index) => index % 2 === 1 && piece.includes("\n"));
+  [...mathSpans(text, 0)].some(({ start, tex, display }) => text[start] === "$" && !display && tex.includes("\n"));
 
 function textsIn(value: unknown): string[] {
   if (typeof value === "string") return [value];

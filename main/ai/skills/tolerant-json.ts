@@ -4,17 +4,12 @@
  * repair, which takes one pass over the text; what the value holds is for the skill's contract to judge.
  */
 import { isRecord } from "#core/base/values.ts";
+import { cleanAnswer } from "../clean-answer.ts";
 
 export type JsonRepairOptions = {
-  /** Formulas stand between dollar signs, or between `\(` and `\)`, `\[` and `\]`. */
-  formulas: "dollar" | "tex";
-  /** The keys whose values are program code, which has no formulas. */
-  codeKeys: readonly string[];
   /** Allows a second reading, with stray quotes escaped. */
   quotes?: "repair";
 };
-
-export const DEFAULT_JSON_REPAIR: JsonRepairOptions = { formulas: "dollar", codeKeys: [] };
 
 /** A key that tends to land in the object before it, whose closing brace is easily dropped. Paths start at the root. */
 export type MisplacedKey = { key: string; from: readonly string[]; to: readonly string[] };
@@ -25,14 +20,15 @@ type RepairedValue = { value: unknown; repairs: number };
 /** Returns the value and the number of repairs. When no repair helps, throws the error of the first attempt. */
 export function readJsonTolerant(
   text: string,
-  options = DEFAULT_JSON_REPAIR,
+  options: JsonRepairOptions = {},
   misplaced: readonly MisplacedKey[] = [],
 ): RepairedValue {
-  const { value, repairs } = withSecondTry(
-    () => parseTolerantJson(text, options),
-    () => (options.quotes === "repair" ? parseWithQuotesEscaped(text, options) : undefined),
+  const read = withSecondTry(
+    () => parseTolerantJson(text),
+    () => (options.quotes === "repair" ? parseWithQuotesEscaped(text) : undefined),
   );
-  return { value, repairs: repairs + moveMisplacedKeys(value, misplaced) };
+  const value = cleanAnswer(read.value);
+  return { value, repairs: read.repairs + moveMisplacedKeys(value, misplaced) };
 }
 
 function withSecondTry(first: () => RepairedValue, second: () => RepairedValue | undefined) {
@@ -49,8 +45,8 @@ function withSecondTry(first: () => RepairedValue, second: () => RepairedValue |
   }
 }
 
-function parseTolerantJson(answer: string, options: JsonRepairOptions): RepairedValue {
-  const { text, repairs } = repairBackslashes(firstBalancedObject(answer), options);
+function parseTolerantJson(answer: string): RepairedValue {
+  const { text, repairs } = repairBackslashes(firstBalancedObject(answer));
   return withSecondTry(
     () => ({ value: JSON.parse(text), repairs }),
     () => {
@@ -62,10 +58,10 @@ function parseTolerantJson(answer: string, options: JsonRepairOptions): Repaired
   );
 }
 
-function parseWithQuotesEscaped(answer: string, options: JsonRepairOptions) {
+function parseWithQuotesEscaped(answer: string) {
   const escaped = repairQuotes(answer);
   if (escaped.repairs === 0) return undefined;
-  const { value, repairs } = parseTolerantJson(escaped.text, options);
+  const { value, repairs } = parseTolerantJson(escaped.text);
   return { value, repairs: repairs + escaped.repairs };
 }
 
@@ -104,48 +100,10 @@ function firstBalancedObject(text: string) {
   return text;
 }
 
-/** Doubles the backslashes that are meant as characters. A literal that is never closed stays as it is. */
-function repairBackslashes(text: string, { formulas, codeKeys }: JsonRepairOptions) {
-  const strays: number[] = [];
-  let isCode = false;
-  for (let open = text.indexOf('"'); open >= 0; ) {
-    const close = closingQuote(text, open);
-    if (close === text.length) break;
-    for (const at of strayBackslashes(text, open + 1, close, isCode ? undefined : formulas)) strays.push(at);
-    isCode = nextToken(text, close) === ":" && codeKeys.includes(text.slice(open + 1, close));
-    open = text.indexOf('"', close + 1);
-  }
-  return escapeAt(text, strays);
-}
-
-function* strayBackslashes(text: string, from: number, to: number, formulas?: JsonRepairOptions["formulas"]) {
-  let inFormula = false;
-  for (let at = from; at < to; at += 1) {
-    if (text[at] === "$" && formulas === "dollar" && !isEscapedDollar(text, at)) inFormula = !inFormula;
-    if (text[at] !== "\\") continue;
-    if (isStrayBackslash(text, at, inFormula)) yield at;
-    at += 1;
-    if (formulas !== "tex") continue;
-    // A delimiter counts also where the model did escape its backslash.
-    const delimiter = text[at] === "\\" ? text[at + 1] : text[at];
-    if (delimiter === "(" || delimiter === "[") inFormula = true;
-    if (delimiter === ")" || delimiter === "]") inFormula = false;
-  }
-}
-
-/** Such a dollar is printed as a sign. In a literal, two backslashes are the one that escapes it. */
-function isEscapedDollar(text: string, at: number) {
-  let backslashes = 0;
-  while (text[at - 1 - backslashes] === "\\") backslashes += 1;
-  return backslashes % 4 === 2;
-}
-
-function isStrayBackslash(text: string, at: number, inFormula: boolean) {
-  const next = text.charAt(at + 1);
-  if ('"\\/'.includes(next)) return false;
-  if (next === "u") return !/^[0-9a-f]{4}$/i.test(text.slice(at + 2, at + 6));
-  // These are escapes of JSON, but in a formula they begin \beta, \frac, \nu, \right and \times.
-  return "bfnrt".includes(next) ? inFormula : true;
+/** Doubles the backslashes that begin no escape. */
+export function repairBackslashes(text: string): RepairedText {
+  const repaired = text.replace(/\\(?:["\\/bfnrt]|u[\da-fA-F]{4})?/g, (found) => (found === "\\" ? "\\\\" : found));
+  return { text: repaired, repairs: repaired.length - text.length };
 }
 
 /** What an object that was cut off still lacks. Nothing when it ends inside a string or its nesting is broken. */

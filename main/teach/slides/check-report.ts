@@ -18,7 +18,12 @@ export type SlideCheckReport = z.infer<typeof SlideCheckReport>;
 
 const whole = (value: number, most: number) => Math.max(0, Math.min(most, Math.round(value)));
 const first = (texts: string[], count: number, length: number) =>
-  texts.slice(0, count).map((text) => text.slice(0, length).toWellFormed());
+  texts.slice(0, count).map((text) =>
+    text
+      .replace(/\p{Cc}/gu, " ")
+      .slice(0, length)
+      .toWellFormed(),
+  );
 
 /** A missing font alone does not fail a slide: another stands in for it. */
 export function normaliseSlideCheck(report: SlideCheckReport): SlideCheck {

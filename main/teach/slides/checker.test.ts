@@ -64,8 +64,8 @@ test.each<[string, Partial<Slide>, object]>([
   ],
   [
     "hooks that throw",
-    { js: "return { enter() { throw 'một' }, tick() { throw new Error('hai') } }" },
-    { loi: ["Lỗi JS (mở slide): một", "Lỗi JS (chạy): hai"] },
+    { js: "return { enter() { throw 'mộ\\ft' }, tick() { throw new Error('hai') } }" },
+    { loi: ["Lỗi JS (mở slide): mộ t", "Lỗi JS (chạy): hai"] },
   ],
   ["a syntax error", { js: "let let" }, { loi: [expect.stringMatching(/^Lỗi JS \(nạp\): /)] }],
   [

@@ -3,7 +3,7 @@
  * teach exactly this grammar: change both or neither.
  */
 import { z } from "zod";
-import { normalizeFigure, restoreMathEscapes } from "#core/artifact/figures/normalize.ts";
+import { normalizeFigure } from "#core/artifact/figures/normalize.ts";
 import { AssistantBlock, HOI_MAX_BLOCKS, SUGGEST_MAX_BLOCKS } from "#core/assistant/blocks.ts";
 import type { ChatInput } from "#core/assistant/input.ts";
 import type { AssistantMode } from "#core/assistant/mode.ts";
@@ -11,6 +11,8 @@ import { SlashSkills } from "#core/assistant/tools.ts";
 import { isRecord } from "#core/base/values.ts";
 import { citedBlockIds } from "#core/documents/citation-markers.ts";
 import { readJson } from "#data/base/json-column.ts";
+import { cleanAnswer } from "../../clean-answer.ts";
+import { repairBackslashes } from "../tolerant-json.ts";
 
 /** The one directive that a kind of answer adds to those of every answer. */
 export const modeDirectives: Partial<Record<AssistantMode, "step" | "quiz" | "section" | "hinh" | "nghe">> = {
@@ -38,7 +40,7 @@ export const isExtra = (line: string) => isExtraKind(DIRECTIVE.exec(line)?.[1] ?
 /** A block, or the reason for which there is none. */
 type Verdict<Block = AssistantBlock> = Block | string;
 
-const parseJson = (text: string) => readJson(z.unknown(), text, undefined);
+const parseJson = (text: string) => cleanAnswer(readJson(z.unknown(), repairBackslashes(text).text, undefined));
 
 /** Judges the directive lines of one answer, each without its two colons. */
 export function DirectiveJudge(input: ChatInput) {
@@ -70,14 +72,14 @@ export function DirectiveJudge(input: ChatInput) {
     const value = parseJson(argument);
     if (value === undefined) return `${kind}.json`;
     if (kind === "card") return { card: value };
-    if (kind === "quiz") return { quiz: withMathRestored(value) };
+    if (kind === "quiz") return { quiz: value };
     const hinh = normalizeFigure(value);
     return hinh ? { hinh } : "hinh.figure";
   }
 
   function judgeExtra(kind: ExtraKind, argument: string) {
     if (!input[kind] || accepted[kind] >= EXTRA_CAPS[kind]) return undefined;
-    const fields = kind === "suggest" ? readSuggestion(argument, input.kieu) : withMathRestored(parseJson(argument));
+    const fields = kind === "suggest" ? readSuggestion(argument, input.kieu) : parseJson(argument);
     const block = isRecord(fields) ? AssistantBlock.safeParse({ kind, ...fields }).data : undefined;
     if (block?.kind !== kind || becomesMessage(block).some((text) => citedBlockIds(text).length > 0)) return undefined;
     accepted[kind] += 1;
@@ -85,13 +87,6 @@ export function DirectiveJudge(input: ChatInput) {
   }
 
   return judge;
-}
-
-function withMathRestored(value: unknown): unknown {
-  if (typeof value === "string") return restoreMathEscapes(value);
-  if (Array.isArray(value)) return value.map(withMathRestored);
-  if (!isRecord(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, withMathRestored(field)]));
 }
 
 /** The texts that a click sends as the teacher's own words, where no citation check would see a marker. */

@@ -64,8 +64,8 @@ test("a suggestion stays in the kind of its answer, unless it names a skill", ()
 });
 
 test("a formula in a quiz keeps a backslash that the model did not double", () => {
-  const line = String.raw`::quiz {"cauHoi":"$\frac{1}{2}$?","phuongAn":["$2 \times 3$","b","c","d"],"dapAn":0,"giaiThich":"a\nb"}`;
+  const line = String.raw`::quiz {"cauHoi":"$\frac{1}{2}$?","phuongAn":["$2 \times \sqrt{3}$","b","c","d"],"dapAn":0,"giaiThich":"a\nb"}`;
   expect(readReply(chatInput({ kieu: "cau_hoi" }), line).blocks).toMatchObject([
-    { quiz: { cauHoi: "$\\frac{1}{2}$?", phuongAn: ["$2 \\times 3$", "b", "c", "d"], giaiThich: "a\nb" } },
+    { quiz: { cauHoi: "$\\frac{1}{2}$?", phuongAn: ["$2 \\times \\sqrt{3}$", "b", "c", "d"], giaiThich: "a\nb" } },
   ]);
 });

@@ -36,8 +36,7 @@ import {
   renderDeckSlideTurn,
 } from "./turns.ts";
 
-const DECK_JSON_REPAIR: JsonRepairOptions = { formulas: "tex", codeKeys: ["js", "css"] };
-const DECK2_JSON_REPAIR: JsonRepairOptions = { ...DECK_JSON_REPAIR, quotes: "repair" };
+const DECK2_JSON_REPAIR: JsonRepairOptions = { quotes: "repair" };
 
 /** The key that follows the look in an answer, and so may land inside it. */
 const afterLook = (key: string): MisplacedKey[] => [{ key, from: ["giaoDien"], to: [] }];
@@ -51,7 +50,6 @@ export const deckOutlineSkill: SkillSpec<DeckOutlineInput, DeckOutlineOutput> = 
   promptFile: "k12.deck.outline.md",
   inputContract: DeckOutlineInput,
   outputContract: DeckOutlineOutput,
-  jsonRepair: DECK_JSON_REPAIR,
   misplacedKeys: afterLook("slides"),
   renderUserTurn: (input) => ({ text: renderDeckOutlineTurn(input) }),
   checkOutput: checkDeckOutline,
@@ -62,7 +60,6 @@ export const deckSlideSkill: SkillSpec<DeckSlideInput, SlideCode> = {
   promptFile: "k12.deck.slide.md",
   inputContract: withinOutline(DeckSlideInput),
   outputContract: SlideCode,
-  jsonRepair: DECK_JSON_REPAIR,
   renderUserTurn: (input) => ({ text: renderDeckSlideTurn(input) }),
   checkOutput: checkDeckSlide,
 };
@@ -72,7 +69,6 @@ export const deckEditSkill: SkillSpec<DeckEditInput, DeckEditOutput> = {
   promptFile: "k12.deck.edit.md",
   inputContract: withinOutline(DeckEditInput),
   outputContract: DeckEditOutput,
-  jsonRepair: DECK_JSON_REPAIR,
   misplacedKeys: afterLook("lamLai"),
   renderUserTurn: (input) => ({ text: renderDeckEditTurn(input) }),
   checkOutput: checkDeckEdit,
