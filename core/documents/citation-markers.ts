@@ -14,11 +14,11 @@ export const CITATION_MARKER = String.raw`\[b:(${BLOCK_ID})\]`;
 /** With or without its brackets, with stray blanks, in any letter case. */
 const LOOSE_CITATION_MARKER = String.raw`(?:\[${GAP}|${WORD_START})b${GAP}:${GAP}[\da-f-]*:?${GAP}p\d{1,3}${GAP}:${GAP}b\d{1,5}${GAP}\]?`;
 
-/** The start of a marker, at the end of a text that is still being written or was cut off. */
+/** The start of a marker, at the end of a text that is still being written or was cut off. Unlike "b:3000", no price. */
 const PARTIAL_CITATION_MARKER = `(?:${[
   String.raw`\[${GAP}(?:b${GAP}(?::${GAP}${ID_SO_FAR})?)?`,
   String.raw`\(${GAP}b${GAP}:${GAP}${ID_SO_FAR}`,
-  String.raw`${WORD_START}b:[\da-f-]{4}${ID_SO_FAR}`,
+  String.raw`${WORD_START}b:[\da-f]{8}-${ID_SO_FAR}`,
 ].join("|")})$`;
 
 export const CITATION_MARKERS = new RegExp(CITATION_MARKER, "g");

@@ -78,6 +78,8 @@ test.each([
   ["Xong [b:0a1b", true, "Xong"],
   ["Xong [b:0a1b:p1:b2", true, "Xong [b:0a1b:p1:b2"],
   ["Xong [b:0a1b:p1:b2", false, "Xong"],
+  ["Xong b:0a1b2c3d-00", false, "Xong"],
+  ["Kết quả a:1500, b:3000", false, "Kết quả a:1500, b:3000"],
 ])("an answer that ends in %s (ended well: %s)", (text, keepComplete, expected) => {
   expect(cutPartialMarker(text, keepComplete)).toBe(expected);
 });
