@@ -26,6 +26,9 @@ export type ContextFact = z.infer<typeof ContextFact>;
 /** An item of a project carries the project's id after a dot. */
 export const CONTEXT_ITEM_ID_PATTERN = /^[a-z][a-z0-9_.-]{0,79}$/;
 
+/** Begins the ids of the items that hold the open report, one for each section. */
+export const REPORT_ITEM = "bao_cao.";
+
 /** The facts of one screen, or of one side of the project. */
 export const ContextItem = z.strictObject({
   id: z.string().regex(CONTEXT_ITEM_ID_PATTERN),

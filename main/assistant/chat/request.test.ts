@@ -293,16 +293,20 @@ test.each([
 );
 
 test.each([
-  [undefined, 1],
-  [true, 0],
-] as const)("beside a long selected question, passages with pinned %s leave %i items", async (pinned, items) => {
-  const { ask, add, retrieval, projectId, requests } = await testAssistant();
-  add(readBlocks(...range(12).flatMap((at) => [heading(`Mục ${at}`), filler(950, "đề")])));
-  const passages = retrieval.preview(projectId, "đề").passages.map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
-  const context = [{ id: "project.a", label: "Đề", facts: textToFacts("exam", filler(6000)) }];
-  await ask({ screen: "exam", context, passages, pinned });
-  expect([requests()[0]?.context.length, requests()[0]?.documents?.length]).toEqual([items, 1]);
-});
+  ["exam", "project.a", undefined, 1],
+  ["exam", "project.a", true, 0],
+  ["project", "bao_cao.1", undefined, 1],
+] as const)(
+  "on the screen %s, beside the long item %s, passages with pinned %s leave %i items",
+  async (screen, id, pinned, items) => {
+    const { ask, add, retrieval, projectId, requests } = await testAssistant();
+    add(readBlocks(...range(12).flatMap((at) => [heading(`Mục ${at}`), filler(950, "đề")])));
+    const passages = retrieval.preview(projectId, "đề").passages.map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
+    const context = [{ id, label: "Đề", facts: textToFacts("exam", filler(6000)) }];
+    await ask({ screen, context, passages, pinned });
+    expect([requests()[0]?.context.length, requests()[0]?.documents?.length]).toEqual([items, 1]);
+  },
+);
 
 test("the oldest items of the screen make room for the project's guide and for the budget", async () => {
   const { send, answerIn, call, projectId, requests } = await testAssistant();

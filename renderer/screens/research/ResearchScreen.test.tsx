@@ -16,7 +16,12 @@ vi.mock("../home/lazy-dialogs.ts", () => ({
 }));
 afterEach(cleanup);
 
-const SentLabel = () => <data>{useAssistant(({ sentItems }) => sentItems[0]?.label)}</data>;
+const SentLabels = () =>
+  useAssistant(({ sentItems }) => sentItems).map(({ id, label }) => <data key={id}>{label}</data>);
+const SentFacts = () =>
+  useAssistant(({ sentItems }) => sentItems).flatMap(({ facts }) =>
+    facts.map(({ id, text }) => <data key={id}>{text}</data>),
+  );
 
 async function openReport(changes: Partial<ProjectRow>, tieuDe = "Pha sáng") {
   const project = fakeProject(1, changes);
@@ -40,7 +45,8 @@ async function openReport(changes: Partial<ProjectRow>, tieuDe = "Pha sáng") {
   render(
     <>
       <ResearchScreen route={{ screen: "research", params: { id: project.id, researchId: id } }} />
-      <SentLabel />
+      <SentLabels />
+      <SentFacts />
     </>,
     {
       wrapper: WithAssistant,
@@ -58,6 +64,12 @@ test("a report lists its sources, and hands as much of its title to a new deck a
   ]);
   await userEvent.click(await screen.findByRole("button", { name: "Tạo slide từ báo cáo" }));
   await screen.findByText("a".repeat(120));
+});
+
+test("a question on its screen takes the report's own words along, section by section", async () => {
+  await openReport({});
+  await screen.findByText("Báo cáo đang mở · Pha sáng");
+  screen.getByText("Ở **tilacoit** [1].");
 });
 
 test("a long project name is clipped for the assistant, and titles are typeset", async () => {

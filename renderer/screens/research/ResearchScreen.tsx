@@ -2,12 +2,13 @@
 import "../../artifact/editor.css";
 import { useState } from "react";
 import type { ProjectRow } from "#core/app/project.ts";
-import { ITEM_LABEL_MAX } from "#core/assistant/context.ts";
-import { RESEARCH_TITLE_MAX, type ResearchReport } from "#core/assistant/research.ts";
+import { type ContextItem, ITEM_LABEL_MAX, ITEM_MAX_FACTS, REPORT_ITEM } from "#core/assistant/context.ts";
+import { CONTEXT_MAX_ITEMS } from "#core/assistant/input.ts";
+import { RESEARCH_TITLE_MAX, type ResearchReport, type ResearchSection } from "#core/assistant/research.ts";
 import { truncateText } from "#core/base/plain-text.ts";
 import { TEN_BAI_MAX } from "#core/teach/setup.ts";
 import { holdsTex, TitleText } from "../../assistant/composer/OfferText.tsx";
-import { clipText, projectLoadingScreenContext } from "../../assistant/screen-contexts.ts";
+import { clipText, projectLoadingScreenContext, spreadFact } from "../../assistant/screen-contexts.ts";
 import { type ScreenContext, usePublishScreenContext } from "../../assistant/store.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
@@ -43,6 +44,13 @@ export function ResearchScreen({ route: { params } }: { route: Route }) {
   );
 }
 
+/** Without the excerpts of its sources: these may have been marked "not for AI" since. */
+const sectionItem = ({ tieuDe, doan }: ResearchSection, at: number): ContextItem => ({
+  id: `${REPORT_ITEM}${at + 1}`,
+  label: clipText(`Báo cáo đang mở · ${tieuDe}`, ITEM_LABEL_MAX),
+  facts: spreadFact(`${REPORT_ITEM}muc${at + 1}`, doan.join("\n")).slice(0, ITEM_MAX_FACTS),
+});
+
 function researchScreenContext(projectId: string, project?: ProjectRow, report?: ResearchReport): ScreenContext {
   const context = {
     ...projectLoadingScreenContext(projectId),
@@ -51,10 +59,11 @@ function researchScreenContext(projectId: string, project?: ProjectRow, report?:
   };
   if (!project) return context;
   const { id, name, aiOff, status, level } = project;
+  const sections = report?.report.muc.slice(0, CONTEXT_MAX_ITEMS - 1).map(sectionItem) ?? [];
   return {
     ...context,
     project: { id, name, aiOff, archived: status === "archived", level },
-    items: aiOff ? [] : [{ id: `project.${id}`, label: clipText(name, ITEM_LABEL_MAX), facts: [] }],
+    items: aiOff ? [] : [{ id: `project.${id}`, label: clipText(name, ITEM_LABEL_MAX), facts: [] }, ...sections],
   };
 }
 
