@@ -1,7 +1,9 @@
 /** Gives the blocks of a Word document or a slide their repaired texts, and finds the headings that have no style. */
 import type { BlockType } from "#core/documents/vocabulary.ts";
 import type { BlockDraft } from "../block-draft.ts";
-import { classifyBlock, isContentsLine, isContentsTitle, opensArticle } from "../text/block-type.ts";
+import { classifyBlock, isContentsLine, isContentsTitle, MAX_HEADING_CHARS, opensArticle } from "../text/block-type.ts";
+import { parseClauseMarker, parseNumberingMarker } from "../text/markers.ts";
+import { endsSentence } from "../text/strings.ts";
 import type { RoutedPage } from "./page-route.ts";
 
 type RepairedBlock = ReturnType<typeof withRepairedTexts>[number];
@@ -28,14 +30,18 @@ function withRepairedTexts({ page, texts }: RoutedPage) {
 
 /**
  * In a law the numbering says how the parts nest, and the heading styles do not: typists give one style to parts and
- * chapters alike, forget it here, and let it run on into a clause there.
+ * chapters alike, forget it here, and let it run on into a clause there. A title without a number stays one.
  */
 function withoutStylesOfLaw(blocks: RepairedBlock[]): RepairedBlock[] {
   const articles = blocks.filter(({ text }) => opensArticle(text)).length;
   const otherHeadings = blocks.filter(({ text, headingLevel }) => headingLevel !== null && !opensArticle(text)).length;
   if (articles < MIN_ARTICLES_OF_LAW || articles < otherHeadings) return blocks;
+  const isNumbered = (text: string) => parseNumberingMarker(text) ?? parseClauseMarker(text);
+  const isTitle = (text: string) => text.length <= MAX_HEADING_CHARS && !endsSentence(text) && !isNumbered(text);
   return blocks.map((block) =>
-    block.headingLevel === null ? block : { ...block, type: "paragraph", headingLevel: null },
+    block.headingLevel === null
+      ? block
+      : { ...block, type: isTitle(block.text) ? "heading" : "paragraph", headingLevel: null },
   );
 }
 

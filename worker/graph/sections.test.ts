@@ -48,8 +48,12 @@ test.each<[string, (string | ReadBlock)[], string[]]>([
       styled("1. Khoản.", 3),
       "Điều 2. Hai",
       styled("Điều 3. Ba", 2),
+      styled("Nơi nhận", 1),
+      "Điều 4. Bốn",
+      "Điều 5. Năm",
+      styled("Các trường thi hành luật này.", 3),
     ],
-    ["Phần 1", "-Chương I", "--Điều 1", "---Khoản 1", "--Điều 2", "--Điều 3"],
+    ["Phần 1", "-Chương I", "--Điều 1", "---Khoản 1", "--Điều 2", "--Điều 3", "---Nơi nhận", "--Điều 4", "--Điều 5"],
   ],
   [
     "a long article, and citations",

@@ -2,7 +2,7 @@
 import { goesOnAsSentence, HEADING_MARKER_KINDS, parseNumberingMarker, SUPERSCRIPT_DIGITS } from "./markers.ts";
 import { hasLetter, isAllCaps, singleLine } from "./strings.ts";
 
-const MAX_HEADING_CHARS = 200;
+export const MAX_HEADING_CHARS = 200;
 export const MAX_HEADING_LINES = 3;
 const MAX_CAPTION_CHARS = 300;
 const MAX_CONTENTS_LINE_CHARS = 300;
