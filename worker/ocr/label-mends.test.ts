@@ -8,4 +8,5 @@ test.each([
   ["I. Mục tiêu|1. Kiến thức|2. Năng lực"],
   ["I. Mục tiêu|II. Chuẩn bị"],
   ["theo khoản|9, Điều 4 của Luật"],
+  ["b) Sửa đổi|*) Ghi chú"],
 ])("%s", (lines, mended = lines) => expect(mendLabels(lines.split("|")).join("|")).toBe(mended));

@@ -12,7 +12,12 @@ const CHAPTER = /^[^\p{L}\d]*Chương ([IVXJlÏÌÍ]{1,6})[^\p{L}\d]*$/u;
 const STROKE = /^[lIÌÍÏ|](?=\. \p{Lu})/u;
 const COMMA_FOR_STOP = /^(\d{1,2}),(?= \p{Lu}\p{Ll})/u;
 const POINT = /^[a-zđ](?=\) )/;
-const MISREAD_POINT = /^[^a-zđA-Z\d\s(](?=\) \p{Lu})/u;
+/** Signs that come back for a letter, and the letters that they may have been. */
+const MISREAD_LETTERS = new Map([
+  ["ø", "dđ"],
+  ["€", "ce"],
+  ["©", "c"],
+]);
 
 /** Only "I." may be meant as it stands. It is not when "2." comes next, or an article's title just before. */
 function isOne(text: string, before: string[], after: string[]) {
@@ -33,9 +38,10 @@ export function mendLabels(texts: readonly string[]) {
     if (STROKE.test(line) && isOne(line, mended, texts.slice(index + 1))) line = line.replace(STROKE, "1");
     if (endsSentence(mended.at(-1) ?? "")) line = line.replace(COMMA_FOR_STOP, "$1.");
     mended.push(
-      line.replace(MISREAD_POINT, (misread) => {
-        const last = VIETNAMESE_LETTER_ORDER.indexOf(mended.findLast((each) => POINT.test(each))?.[0] ?? "?");
-        return (last >= 0 && VIETNAMESE_LETTER_ORDER[last + 1]) || misread;
+      line.replace(/^.(?=\) \p{Lu})/u, (sign) => {
+        const last = mended.findLast((each) => POINT.test(each))?.[0] ?? "?";
+        const isNext = (letter: string) => VIETNAMESE_LETTER_ORDER.includes(last + letter);
+        return [...(MISREAD_LETTERS.get(sign) ?? "")].find(isNext) ?? sign;
       }),
     );
   }
