@@ -34,8 +34,8 @@ export interface RoutedPage extends TextMeasures, Pick<DocumentPage, "route" | "
   texts: string[];
   /** Whether the text is good enough to be laid out, even while the page waits for recognition. */
   usable: boolean;
-  /** The text is the very text that the page shows, and recognition may only add to it. */
-  exact: boolean;
+  /** The text is as good as typed, and recognition may only add to it. */
+  sound: boolean;
   /** What recognition read on the page, as a page of its own. */
   recognised?: RoutedPage;
 }
@@ -67,12 +67,12 @@ function repairRuns(runs: FontText[], join: (texts: string[]) => string) {
   return { texts: repaired.map(({ text }) => text), legacyEncoding, legacySigns };
 }
 
-/** A typeset page with sound text is exact, however short it is and whatever languages it mixes. */
-function isExact({ typeset, runs }: ReadPage, texts: string[], legacyRatio: number) {
-  if (!typeset) return false;
+/** However short the text is, and whatever languages it mixes. A scanner's guess gives itself away by a few words. */
+function isSound({ typeset, runs }: ReadPage, texts: string[], legacyRatio: number) {
   // A bullet or a tall bracket without a Unicode name takes nothing from the words.
   const worded = runs.flatMap((run, index) => (isSignFont(run.font) ? [] : { ...run, text: texts[index]! }));
-  return isSoundText(textOf(buildFragments(worded)), legacyRatio);
+  const { minSyllableRatio, minUsableSyllableRatio } = readingThresholds;
+  return isSoundText(textOf(buildFragments(worded)), legacyRatio, typeset ? minUsableSyllableRatio : minSyllableRatio);
 }
 
 /** Whether the page's own text is dwarfed by its pictures. A watermark that is laid out like tiles counts once. */
@@ -120,7 +120,8 @@ function decidePageRoute(kind: DocumentKind, page: ReadPage, fonts?: ProvenFonts
   };
   const measured = judgeText(text, measures);
   const needsSecondLook = measured !== "clean" || chars < readingThresholds.minCharsPage || isMostlyPictures(page);
-  const quality = needsSecondLook && isExact(page, texts, measures.legacyRatio) ? "exact" : measured;
+  const sound = needsSecondLook && isSound(page, texts, measures.legacyRatio);
+  const quality = sound && page.typeset ? "exact" : measured;
   const chosen = chooseRoute(kind, page, chars, quality);
   const route = chosen === "text_ok" && legacyEncoding ? "converted" : chosen;
   const usable = chars > 0 && (kind !== "pdf" || quality !== "unusable");
@@ -130,7 +131,7 @@ function decidePageRoute(kind: DocumentKind, page: ReadPage, fonts?: ProvenFonts
     status: pageStatusOf(kind, route),
     texts,
     usable,
-    exact: quality === "exact",
+    sound: sound && usable,
     legacyEncoding,
     ...measures,
   };

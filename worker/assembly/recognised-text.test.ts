@@ -6,6 +6,7 @@ import { assembleReading } from "./assemble-reading.ts";
 const SENTENCE = "Học sinh đọc kỹ đề bài rồi trả lời các câu hỏi ở bên dưới";
 const EXAM = Array<string>(5).fill(SENTENCE);
 const ODD = EXAM.map((line) => `${line} sinx`);
+const GUESS = EXAM.map((line) => `${line} đưóc`);
 const FULL_PAGE = [...ODD, ...ODD, ...ODD].map((line, at) => `${line} ${at}`);
 const WATERMARK = Array<string>(20).fill("tải về từ thư viện của nhà trường");
 const NOISE = Array<string>(5).fill("wrtz qpl mnbv xcvb lkjh");
@@ -28,9 +29,17 @@ test.each<[string, Partial<ReadPage>, string[], string, string[]]>([
   ["a scan that gave nothing", scan, [], "needs_ocr ok_flagged", []],
   [
     "doubtful text is better than noise",
-    { runs: lines(ODD, 50, 100) },
+    { runs: lines(GUESS, 50, 100) },
     NOISE,
     "needs_ocr ok_flagged",
+    [`pdf_text: ${GUESS.join(" ")}`],
+  ],
+  ["a scanner's guess", { ...scan, runs: lines(GUESS, 50, 100) }, EXAM, "text_ok ok", [exam]],
+  [
+    "sound text under a watermark",
+    { ...scan, runs: lines(ODD, 50, 100) },
+    EXAM.map((line) => line.replace("đề", "đế")),
+    "mixed ok_flagged",
     [`pdf_text: ${odd}`],
   ],
   ["a photograph within margins", titled(0.62), ["Đê sô 7", ...EXAM], "text_ok ok", [title, exam]],

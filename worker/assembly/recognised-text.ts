@@ -1,5 +1,5 @@
 /**
- * What a page that waited makes of its recognised lines. They stand beside exact text, and in place of any other unless
+ * What a page that waited makes of its recognised lines. They stand beside sound text, and in place of any other unless
  * they are worse. Whatever comes of them, the page waits no longer.
  */
 import { foldAccents } from "#core/base/plain-text.ts";
@@ -39,7 +39,7 @@ const withText = (own: RoutedPage, recognised: RoutedPage): RoutedPage => ({
   recognised,
 });
 
-function besideExactText(own: RoutedPage, lines: OcrPageLines["lines"]): RoutedPage {
+function besideSoundText(own: RoutedPage, lines: OcrPageLines["lines"]): RoutedPage {
   const runs = runsOfLines(lines, own.page);
   const pictured = lines.filter((_, index) => !repeatsOwnText(runs[index]!, own));
   const recognised = routeOfRuns(own.page, runsOfLines(pictured, own.page));
@@ -47,7 +47,7 @@ function besideExactText(own: RoutedPage, lines: OcrPageLines["lines"]): RoutedP
   const isText =
     recognised.chars >= readingThresholds.minCharsSlide ||
     validSyllableShare(recognised.texts.join(" ")) >= readingThresholds.minUsableSyllableRatio;
-  // Beside a page's worth of exact text, less than that is the lettering of a figure.
+  // Beside a page's worth of sound text, less than that is the lettering of a figure.
   const isLettering = own.chars >= readingThresholds.minCharsPage && recognised.chars < readingThresholds.minCharsPage;
   if (recognised.usable && isText && !isLettering) return withText(own, recognised);
   const isWhole =
@@ -60,7 +60,7 @@ function besideExactText(own: RoutedPage, lines: OcrPageLines["lines"]): RoutedP
 /** `lines` is undefined while recognition is still to come, and empty when it found nothing or was given up. */
 export function takeRecognisedText(own: RoutedPage, lines: OcrPageLines["lines"] | undefined): RoutedPage {
   if (!lines || own.status !== "pending") return own;
-  if (own.exact) return besideExactText(own, lines);
+  if (own.sound) return besideSoundText(own, lines);
   const recognised = routeOfRuns(own.page, runsOfLines(lines, own.page));
   const isBetter = recognised.usable && (!own.usable || recognised.chars >= MOSTLY * own.chars);
   return isBetter ? withText({ ...own, usable: false }, recognised) : { ...own, status: "ok_flagged" };

@@ -14,6 +14,7 @@ const COMMA_FOR_STOP = /^(\d{1,2}),(?= \p{Lu}\p{Ll})/u;
 const POINT = /^[a-zđ](?=\) )/;
 /** Signs that come back for a letter, and the letters that they may have been. */
 const MISREAD_LETTERS = new Map([
+  ["Đ", "bđ"],
   ["ø", "dđ"],
   ["€", "ce"],
   ["©", "c"],

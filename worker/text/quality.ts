@@ -44,10 +44,10 @@ export function judgeText(
 }
 
 /**
- * Whether text that is known to be no guess came out of its fonts whole. Words that are no syllables prove nothing
- * here: only accented ones that are none, stumps, and letters that cannot be spoken do.
+ * Whether text came out of its fonts whole. Words that are no syllables prove nothing here: only accented ones that are
+ * none, stumps, and letters that cannot be spoken do.
  */
-export function isSoundText(text: string, legacyRatio: number) {
+export function isSoundText(text: string, legacyRatio: number, minSyllables: number) {
   // Formulas have letters of their own, and abbreviations such as "CĐR" no vowel.
   const words = vietnameseWords(text).filter((word) => word !== word.toUpperCase());
   const mostly = (items: string[], test: (word: string) => boolean, share: number) =>
@@ -55,7 +55,7 @@ export function isSoundText(text: string, legacyRatio: number) {
   return (
     /[\p{L}\p{N}]/u.test(text) &&
     !isDamaged(brokenRatioOf(text), legacyRatio) &&
-    mostly(words.filter(isAccented), isVietnameseSyllable, minUsableSyllableRatio) &&
+    mostly(words.filter(isAccented), isVietnameseSyllable, minSyllables) &&
     mostly(words, isLatinWord, MIN_SPEAKABLE) &&
     shareOf(words, (word) => STUMP.test(word)) <= MAX_STUMPS
   );
