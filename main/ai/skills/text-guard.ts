@@ -7,7 +7,7 @@ export const problemList = (...findings: (string | false)[]) => [
   ...new Set(findings.filter((finding) => finding !== false)),
 ];
 
-/** All but the line feed. A tab or a form feed is mostly a TeX command whose backslash was read as an escape. */
+/** All but the line feed. A tab is mostly a TeX command whose backslash was read as an escape, outside any formula. */
 const CONTROL_CHARACTER = /[\u0000-\u0009\u000b-\u001f]/;
 
 const hasBrokenFormula = (text: string) =>
