@@ -17,7 +17,7 @@ const COMMANDS = new Set(
 );
 
 /** A line break at the beginning of a row is none of them: "\\\nu_2" goes on with "u_2". */
-const LOST_BACKSLASH = /[\b\f\n\r\t](?=([\p{L}\p{M}]+))(?<!(?:\$\$|\\\[|\\\\|egin\{\w+\*?\})\s*\n)/gu;
+const LOST_BACKSLASH = /[\b\f\n\r\t](?=([\p{L}\p{M}]+))(?<!(?:\$\$|\\\[?|egin\{\w+\*?\})\s*\n)/gu;
 
 /** With one backslash of two, what parts the rows has become a blank. */
 const UNPARTED_ROWS = /\\begin\{(?:(?!\\(?:\\|begin|end)).)*\\end/gs;
