@@ -62,6 +62,7 @@ test("from a new project to an approved test and its Word file", { timeout: 120_
   await named("textbox", "Tên dự án").fill("Toán 10A1");
   await key("Enter");
   await press("Soạn đề");
+  await expectFocus("Lớp");
   await press("Tạo và mở");
 
   await page.locator(".lx-chapters input[type=checkbox]").click();

@@ -127,7 +127,7 @@ export function examSetupFromPrefill(prefill: ExamPrefill, subject: SubjectFile 
   const setup: ExamSetup = {
     ...base,
     matrix,
-    // The usual kind would print "45 phút" above a test of 15 minutes.
+    // The usual kind would say "45 phút" beside the 15 minutes.
     loaiDe: loaiDe ?? (thoiGian === 15 ? "kt15" : base.loaiDe),
     thoiGian: thoiGian ?? (loaiDe && DURATION_OF_TYPE[loaiDe]) ?? base.thoiGian,
     soBaiTuLuan: essaysFit ? essays : base.soBaiTuLuan,

@@ -29,9 +29,8 @@ const FILE_PREFIXES: Record<ExamExportDocument, string> = {
 /** Only these exams belong to a term, and name it. */
 export const isTermExam = (type: ExamType) => type === "giua_ky" || type === "cuoi_ky";
 
-/** A longer test has no kind of its own: it is of the usual one, and named after its true length. */
-const withTrueLength = (title: string, { loaiDe, thoiGian }: ExamSetup) =>
-  loaiDe === "kt45" && thoiGian > 45 ? title.replace("45", String(thoiGian)) : title;
+/** A test that is named after its length may have been given another one. */
+const withTrueLength = (title: string, { thoiGian }: ExamSetup) => title.replace(/\d+/, String(thoiGian));
 
 export const examShortTitle = (setup: ExamSetup) =>
   `${withTrueLength(examTypeLabels[setup.loaiDe], setup)} · ${subjectName(setup.mon, setup.lop)} ${setup.lop}`;

@@ -124,8 +124,12 @@ test.each([
   expect(examExportFileName({ ...model.setup, at: new Date("2026-03-15"), ext: "pdf" })).toBe(file);
 });
 
-test("a test of 90 minutes is not headed as one of 45", () => {
-  const model = examModel(choices(1), 2, { loaiDe: "kt45", thoiGian: 90 });
-  expect(JSON.stringify(examDocuments(model).codes[0])).toContain("ĐỀ KIỂM TRA 90 PHÚT");
-  expect(examShortTitle(model.setup)).toContain("Kiểm tra 90 phút");
+test.each([
+  ["kt45", 90],
+  ["kt45", 15],
+  ["kt15", 45],
+] as const)("a test of the kind %s that takes %i minutes is headed so", (loaiDe, thoiGian) => {
+  const model = examModel(choices(1), 2, { loaiDe, thoiGian });
+  expect(JSON.stringify(examDocuments(model).codes[0])).toContain(`ĐỀ KIỂM TRA ${thoiGian} PHÚT`);
+  expect(examShortTitle(model.setup)).toContain(`Kiểm tra ${thoiGian} phút`);
 });

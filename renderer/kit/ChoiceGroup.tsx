@@ -10,6 +10,7 @@ export const ChoiceGroup = <Value extends string>({
   options,
   onChange,
   disabled = false,
+  autoFocus = false,
 }: {
   legend: ReactNode;
   name: string;
@@ -17,6 +18,7 @@ export const ChoiceGroup = <Value extends string>({
   options: readonly { value: Value; label: ReactNode; disabled?: boolean }[];
   onChange: (value: Value) => void;
   disabled?: boolean;
+  autoFocus?: boolean;
 }) => (
   <fieldset className="ui-choice-group" disabled={disabled}>
     <legend className="ui-choice-group__legend">{legend}</legend>
@@ -35,6 +37,8 @@ export const ChoiceGroup = <Value extends string>({
             name={name}
             value={option.value}
             checked={option.value === value}
+            // biome-ignore lint/a11y/noAutofocus: for a dialog whose fields arrive after it has opened
+            autoFocus={autoFocus && option.value === value}
             disabled={option.disabled}
             onChange={() => onChange(option.value)}
           />

@@ -92,6 +92,7 @@ export function CreateExamDialog({
       {prefill && projectId === null && (
         <>
           <ChoiceGroup
+            autoFocus
             legend="Dự án"
             name="exam-project"
             value={target}
@@ -123,6 +124,7 @@ export function CreateExamDialog({
         <div className="lx-create-exam__subject">
           <Select
             label="Lớp"
+            autoFocus={projectId !== null}
             value={prefill.lop}
             options={gradeOptions(grades)}
             onChange={({ target }) => wish({ lop: Number(target.value) })}
