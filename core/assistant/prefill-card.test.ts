@@ -64,6 +64,7 @@ test("an exam card keeps the chapters that exist, by their printed number", () =
     chapters: ["Chương 3. Hàm số"],
   });
   expect(checked({ chuong: [1, 3] })).toMatchObject({ chapters: ["Chương 1. Mệnh đề"] });
+  expect(checked({ chuongTen: "hàm số và mệnh đề" })).toMatchObject({ chapters: ["Chương 1. Mệnh đề"] });
   expect(checked({ chuongTen: "vectơ" })).toEqual({ ...head, kind: "exam", prefill: grade });
   expect(checked({ lop: 11 })).toBeNull();
 });
@@ -75,6 +76,10 @@ test.each([
   ["Di truyền", ["Quy luật di truyền của Mendel", "Ôn tập"]],
   ["Ôn tập", []],
   ["Mendel quy luật", []],
+  [
+    "phần 1, di truyền học",
+    ["Câu lệnh lặp", "Câu lệnh lặp lồng nhau", "Ôn tập", "Quy luật di truyền của Mendel", "Ôn tập"],
+  ],
 ])("an exam card that names %s in the place of a chapter", (chuongTen, rows) => {
   const chapters = [
     named(1, ["Câu lệnh lặp", "Câu lệnh lặp lồng nhau", "Ôn tập"]),

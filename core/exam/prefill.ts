@@ -76,6 +76,9 @@ const findByPart = findSpelled((name, wanted) => name.includes(wanted));
 export const findByName: typeof findByPart = (list, fragment) =>
   findByWholeName(list, fragment) ?? findByWords(list, fragment) ?? findByPart(list, fragment);
 
+/** "Ester, lipid và carbohydrate" names two chapters whole. */
+const standsIn: NameRule = (name, wanted) => ` ${wanted} `.includes(` ${name.replace(/^(chương|chuong) \d+ /, "")} `);
+
 /** The indexes of the chapters that a teacher means. "Chapter 3" is the one called so; only where none is, the third. */
 export function pickChapters(
   chapters: readonly Pick<PackagedChapter, "index" | "name">[],
@@ -83,7 +86,7 @@ export function pickChapters(
 ) {
   if (!chuong) {
     const named = findByName(chapters, chuongTen);
-    return named ? [named.index] : [];
+    return (named ? [named] : filterSpelled(standsIn, chapters, chuongTen)).map(({ index }) => index);
   }
   const printed = chapters.map(({ name }) => /^\s*Chương\s+(\d+)/iu.exec(name)?.[1]);
   const numbers = printed.some(Boolean) ? printed.map(Number) : chapters.map(({ index }) => index);

@@ -171,9 +171,15 @@ test("a card counts as run only when it worked, and asks before it runs again", 
   expect(actions.prefillSetup).toHaveBeenCalledTimes(3);
 });
 
+test("an exam card without a chapter offers its setup, and says why", async () => {
+  const card = { command: "prefill_setup", label: "Đề", kind: "exam", prefill: { mon: "toan", lop: 10 } } as const;
+  await openPanel({ blocks: [{ kind: "card", card }] }, {}, fakeScreen(1, { commands: ["prefill_setup"] }));
+  expect([log().includes("Toán 10 · chưa có chương"), button("Mở thiết lập").isConnected]).toEqual([true, true]);
+});
+
 const offer: MessageBlock = {
   kind: "card",
-  card: { command: "prefill_setup", label: "Đề", kind: "exam", prefill: { mon: "dialy", lop: 10 } },
+  card: { command: "prefill_setup", label: "Đề", kind: "exam", prefill: { mon: "dialy", lop: 10, chuong: [1] } },
 };
 const askBack: MessageBlock = { kind: "hoi", cau: "Lớp mấy?", chon: ["10", "11"] };
 

@@ -12,8 +12,11 @@ export type RunnableCard = Exclude<ActionCard, { command: "set_project_ai_off" }
 export const cardAllowed = (card: ActionCard, screen: ScreenContext | null): card is RunnableCard =>
   card.command !== "set_project_ai_off" && (screen?.commands.includes(card.command) ?? false);
 
-export const cardTitle = (card: RunnableCard) =>
-  card.command === "prefill_setup" ? prefillLabels[card.kind] : cardCommandLabels[card.command];
+export function cardTitle(card: RunnableCard) {
+  if (card.command !== "prefill_setup") return cardCommandLabels[card.command];
+  // Without a chapter there is nothing to write yet.
+  return card.kind === "exam" && !chapterPart(card) ? "Mở thiết lập" : prefillLabels[card.kind];
+}
 
 export const cardButtonLabel = (card: RunnableCard) => (card.command === "open_screen" ? "Mở" : cardTitle(card));
 
@@ -24,10 +27,13 @@ export function cardMeta(card: RunnableCard) {
   return [subject, ...(card.kind === "exam" ? examParts(card) : teachParts(card))].filter(Boolean).join(" · ");
 }
 
-const examParts = ({ chapters, prefill: { chuong, chuongTen, thoiGian, soMaDe } }: ExamPrefillCard) => [
-  chapters?.join("; ") ?? (chuong ? `Chương ${chuong.join(", ")}` : chuongTen),
-  thoiGian && `${thoiGian} phút`,
-  soMaDe && `${soMaDe} mã đề`,
+const chapterPart = ({ chapters, prefill: { chuong, chuongTen } }: ExamPrefillCard) =>
+  chapters?.join("; ") ?? (chuong ? `Chương ${chuong.join(", ")}` : chuongTen);
+
+const examParts = (card: ExamPrefillCard) => [
+  chapterPart(card) ?? "chưa có chương",
+  card.prefill.thoiGian && `${card.prefill.thoiGian} phút`,
+  card.prefill.soMaDe && `${card.prefill.soMaDe} mã đề`,
 ];
 
 const teachParts = ({ names, prefill: { chuong, chuongTen, chuDe, chuDeTen, tenBai, quiz } }: TeachPrefillCard) => [
