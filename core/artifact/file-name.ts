@@ -3,8 +3,9 @@ import { slugify } from "../base/plain-text.ts";
 import { type Subject, subjectName } from "../base/subjects.ts";
 import { toVietnamDate } from "../base/values.ts";
 
-export type FileNameFacts = { mon: Subject; lop: number; at: Date; ext: string };
+/** `monTen` names a subject outside the catalogue. */
+export type FileNameFacts = { mon: Subject; monTen?: string; lop: number; at: Date; ext: string };
 
 /** As in de-vat-ly-lop10-20250105.pdf. */
-export const exportFileName = (prefix: string, { mon, lop, at, ext }: FileNameFacts) =>
-  `${prefix}-${slugify(subjectName(mon, lop))}-lop${lop}-${toVietnamDate(at).replaceAll("-", "")}.${ext}`;
+export const exportFileName = (prefix: string, { mon, monTen, lop, at, ext }: FileNameFacts) =>
+  `${prefix}-${slugify(monTen ?? subjectName(mon, lop))}-lop${lop}-${toVietnamDate(at).replaceAll("-", "")}.${ext}`;

@@ -37,8 +37,11 @@ export const SUBJECT_NAMES: Record<Subject, string> = {
 };
 
 /** A subject's name as the given grade calls it. */
-export const subjectName = (subject: Subject, grade: number) =>
-  subject === "nguvan" && grade <= 5 ? "Tiếng Việt" : SUBJECT_NAMES[subject];
+export function subjectName(subject: Subject, grade: number) {
+  if (subject === "nguvan" && grade <= 5) return "Tiếng Việt";
+  if (subject === "gdcd" && grade >= 10) return "Giáo dục kinh tế và pháp luật";
+  return SUBJECT_NAMES[subject];
+}
 
 /** Cognitive level. Every tuple of four counts is indexed by it, in this order. */
 export const MucDo = z.literal([1, 2, 3, 4]);

@@ -4,6 +4,7 @@ import { ACK_KEY_PATTERN } from "./ack-keys.ts";
 import { DeckModel } from "./deck-model.ts";
 import { LESSON_EDIT_KEYS, LESSON_UNIT_KEYS, type LessonActivity, LessonModel, LessonReview } from "./lesson-model.ts";
 import { DeckSetup, lessonSubjectName, TeachPrefill, TeachSetup } from "./setup.ts";
+import { teachExportFileName } from "./setup-rules.ts";
 import { DEFAULT_SLIDE_CHECK, type Slide } from "./slide.ts";
 
 const CODE = "toan.10.3.2.1";
@@ -142,6 +143,8 @@ test("setups", () => {
   expect(TeachPrefill.safeParse({ mon: "toan", lop: 10, tenBai: "  " }).success).toBe(false);
   expect(lessonSubjectName({ ...setup, mon: "nguvan", lop: 3 })).toBe("Tiếng Việt");
   expect(lessonSubjectName({ ...setup, mon: "nguvan", lop: 3, monTen: "Tiếng Việt" })).toBe("Tiếng Việt");
+  const music = { mon: "nguvan", monTen: "Âm nhạc", lop: 7, kind: "lesson", at: new Date("2026-03-15") } as const;
+  expect(teachExportFileName({ ...music, ext: "docx" })).toBe("giao-an-am-nhac-lop7-20260315.docx");
 });
 
 test("the parts of a lesson plan are numbered through", () => {

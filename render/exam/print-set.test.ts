@@ -115,10 +115,12 @@ test.each([
 );
 
 test.each([
-  [5, "Tiếng Việt", "de-tieng-viet-lop5-20260315.pdf"],
-  [6, "Ngữ văn", "de-ngu-van-lop6-20260315.pdf"],
-])("grade %i calls its subject %s on the paper, in the title and in the file's name", (lop, name, file) => {
-  const model = examModel(choices(1), 2, { mon: "nguvan", lop });
+  ["nguvan", 5, "Tiếng Việt", "de-tieng-viet-lop5-20260315.pdf"],
+  ["nguvan", 6, "Ngữ văn", "de-ngu-van-lop6-20260315.pdf"],
+  ["gdcd", 9, "Giáo dục công dân", "de-giao-duc-cong-dan-lop9-20260315.pdf"],
+  ["gdcd", 10, "Giáo dục kinh tế và pháp luật", "de-giao-duc-kinh-te-va-phap-luat-lop10-20260315.pdf"],
+] as const)("%s in grade %i is called %s on the paper, in the title and in the file's name", (mon, lop, name, file) => {
+  const model = examModel(choices(1), 2, { mon, lop });
   expect(JSON.stringify(examDocuments(model).codes[0])).toContain(name);
   expect(examShortTitle(model.setup)).toContain(`${name} ${lop}`);
   expect(examExportFileName({ ...model.setup, at: new Date("2026-03-15"), ext: "pdf" })).toBe(file);
