@@ -8,12 +8,17 @@ import { TrimmedText, Utf16Text } from "../base/utf16-text.ts";
 import { Count, PositiveInt, Timestamp, Uuid } from "../base/values.ts";
 import { BlockId } from "../documents/reading.ts";
 import { DOCUMENT_NAME_MAX } from "../documents/vocabulary.ts";
-import { AnswerFileFormat } from "./blocks.ts";
+import { ANSWER_MAX_BLOCKS, AnswerFileFormat, TEXT_BLOCK_MAX } from "./blocks.ts";
 import { AssistantMode } from "./mode.ts";
 
 export const RESEARCH_TITLE_MAX = 200;
-/** `paragraphs` counts those of one section; `paragraph` and `quote` are lengths. */
-export const RESEARCH_LIMITS = { sections: 30, paragraphs: 40, paragraph: 8000, sources: 1000, quote: 2000 };
+/** Every answer fits. `paragraph` and `quote` are lengths. */
+export const RESEARCH_LIMITS = {
+  sections: ANSWER_MAX_BLOCKS,
+  paragraph: ANSWER_MAX_BLOCKS * TEXT_BLOCK_MAX,
+  sources: 1000,
+  quote: 2000,
+};
 
 export const ResearchTitle = TrimmedText(RESEARCH_TITLE_MAX);
 export type ResearchTitle = z.infer<typeof ResearchTitle>;
@@ -21,7 +26,7 @@ export type ResearchTitle = z.infer<typeof ResearchTitle>;
 /** A paragraph cites a source by its place among the report's sources, from 1: "[2]". */
 export const ResearchSection = z.strictObject({
   tieuDe: ResearchTitle,
-  doan: z.array(Utf16Text(1, RESEARCH_LIMITS.paragraph)).max(RESEARCH_LIMITS.paragraphs),
+  doan: z.array(Utf16Text(1, RESEARCH_LIMITS.paragraph)),
 });
 export type ResearchSection = z.infer<typeof ResearchSection>;
 

@@ -14,7 +14,7 @@ import { CITATION_MARKERS, stripCitationMarkers } from "#core/documents/citation
 import { documentIdOf } from "#core/documents/reading.ts";
 import { readDocumentReading } from "#data/documents/readings.ts";
 import { findDocument } from "#data/documents/records.ts";
-import { fitParagraphs, splitParagraphs } from "./paragraphs.ts";
+import { splitParagraphs } from "./paragraphs.ts";
 
 /** The plan with which a long answer begins; the sections that follow say it all again. A later one is an essay's. */
 const OUTLINE_SECTION = "Dàn ý";
@@ -49,19 +49,9 @@ export function buildResearchReport(blocks: AssistantBlock[], lookup: SourceLook
   if (!sections[0]) return null;
   return {
     tieuDe: truncateText(sections[0].tieuDe, RESEARCH_TITLE_MAX),
-    muc: withinSectionLimit(sections).map(({ tieuDe, doan }) => ({ tieuDe, doan: fitParagraphs(doan) })),
+    muc: sections,
     nguon: sources.slice(0, RESEARCH_LIMITS.sources),
   };
-}
-
-/** The sections beyond the limit become headings within the last one. */
-function withinSectionLimit(sections: readonly ResearchSection[]) {
-  const beyond = sections.slice(RESEARCH_LIMITS.sections).flatMap(({ tieuDe, doan }) => [`## ${tieuDe}`, ...doan]);
-  return sections
-    .slice(0, RESEARCH_LIMITS.sections)
-    .map((section, at) =>
-      at === RESEARCH_LIMITS.sections - 1 ? { ...section, doan: [...section.doan, ...beyond] } : section,
-    );
 }
 
 /** For one report: each document is read once, however often it is cited. */

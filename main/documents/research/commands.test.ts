@@ -78,10 +78,10 @@ test("a report has the question as its title, the answer's sections, and each so
   });
 });
 
-test("an answer beyond a report's limits is kept whole, and without a question is named after its first section", async () => {
-  const long = `${"chữ ".repeat(2500)}hết\n\n${range(300)
-    .map((at) => `Đoạn ${at} ${"dài ".repeat(10)}.`)
-    .join("\n\n")}`;
+test("a long answer is kept whole, and without a question is named after its first section", async () => {
+  const long = range(300)
+    .map((at) => `Đoạn ${at} ${"dài ".repeat(at === 0 ? 2500 : 10)}.`)
+    .join("\n\n");
   const more = range(31).flatMap((at) => [section(`Mục ${at}`), text(`Ý ${at}`)]);
   const { title, report } = await project().report(
     null,
@@ -90,33 +90,22 @@ test("an answer beyond a report's limits is kept whole, and without a question i
     text(long.slice(20_000)),
     ...more,
   );
-  const { doan } = report.muc[0]!;
-  expect([title, report.muc.length, doan.length]).toEqual(["Đầu", 30, 40]);
-  expect(doan.join(" ").split(/\s+/)).toEqual(long.split(/\s+/));
-  expect(report.muc.at(-1)!.doan).toEqual(["Ý 28", "## Mục 29", "Ý 29", "## Mục 30", "Ý 30"]);
+  expect([title, report.muc.length, report.muc.at(-1)!.doan]).toEqual(["Đầu", 32, ["Ý 30"]]);
+  expect(report.muc[0]!.doan.join("\n\n")).toBe(long);
 });
 
-test("a code block stays one paragraph; one that is too long for that is closed, and opened again", async () => {
-  const code = (lines: string) => `\`\`\`py\n${lines}\n\`\`\``;
-  const short = code("def f():\n\n    return 1");
-  const answer = text(`Mã:\n\n${short}\n\n${code(`${"    x = 1\n".repeat(1000)}y`)}\n\nHết.`);
-  expect((await project().report(null, section("Mã"), answer)).report.muc[0]!.doan).toEqual([
-    "Mã:",
-    short,
-    code("    x = 1\n".repeat(795).trimEnd()),
-    code(`${"    x = 1\n".repeat(205)}y`),
-    "Hết.",
-  ]);
+test("a code block stays one paragraph", async () => {
+  const code = "```py\ndef f():\n\n    return 1\n```";
+  const { report } = await project().report(null, section("Mã"), text(`Mã:\n\n${code}\n\nHết.`));
+  expect(report.muc[0]!.doan).toEqual(["Mã:", code, "Hết."]);
 });
 
-test("an essay's outline, the head of a table that is cut and the sources of a long answer are kept", async () => {
-  const head = "| Tuần | Bài |\n|---|---|\n";
-  const rows = range(70).map((at) => `| ${at} | ${"bài ".repeat(40)}[b:${randomUUID()}:p1:b1] |`);
+test("an essay's outline and the sources of a long answer are kept", async () => {
+  const rows = range(70).map((at) => `Bài ${at} [b:${randomUUID()}:p1:b1]`);
   const { report } = await project().report(
     null,
-    ...[section("Kế hoạch"), text(head + rows.join("\n")), section("Dàn ý"), text("Mở bài")],
+    ...[section("Kế hoạch"), text(rows.join("\n")), section("Dàn ý"), text("Mở bài")],
   );
-  expect(report.muc[0]!.doan.map((each) => each.startsWith(head))).toEqual([true, true]);
   expect([report.muc[1], report.nguon.length]).toEqual([{ tieuDe: "Dàn ý", doan: ["Mở bài"] }, 70]);
 });
 
