@@ -12,7 +12,7 @@ const HEAD_BLOCKS = 12;
 /** A longer line is prose. */
 const TITLE_MAX = 250;
 /** The grounds of a legal text name other laws. */
-const BODY_START = /^(?:can cu|(?:dieu|cau|chuong|phan|muc) (?:\d+|[ivx]+))\b/;
+const BODY_START = /^(?:can cu|(?:dieu|cau|chuong|phan|muc|bai) (?:\d+|[ivx]+))\b/;
 /** Its numbers would pass for that of the document. */
 const DAY_AND_MONTH = /\bngay \d+ thang \d+/g;
 

@@ -256,6 +256,16 @@ test.each([
   expect(header.slice(0, topics.length).map(({ documentId }) => topicOf.get(documentId))).toEqual(topics);
 });
 
+test("the lessons of a textbook are no part of its name", () => {
+  const { retrieval, projectId, add } = testLibrary();
+  const [first] = [1, 2].map((volume) =>
+    add(
+      readBlocks("TOÁN 6", `TẬP ${volume}`, heading("Bài 1. Số"), "Luyện tập 1", heading("Bài 2. Hình"), filler(1400)),
+    ),
+  );
+  expect(retrieval.preview(projectId, "Bài 2 Toán 6 tập 1").header[0]?.documentId).toBe(first?.id);
+});
+
 test("the options of a marked question stay hidden when the paper is given another genre", () => {
   const { retrieval, projectId, add } = testLibrary();
   const exam = add(EXAM);
