@@ -40,13 +40,13 @@ export const CONVERSATION_COMMANDS = {
       text: TrimmedText(MESSAGE_MAX),
       context: z.array(ContextItem).max(CONTEXT_MAX_ITEMS),
       commands: z.array(CardCommand).max(CARD_COMMANDS.length),
+      /** What the documents are searched for, where that is more than the text: its question, for a choice on a card. */
+      query: TrimmedText(MESSAGE_MAX).optional(),
       passages: z.array(PassageRef).max(DOCUMENT_PASSAGES_MAX).optional(),
       /** The teacher attached the passages; otherwise they were found for the text. */
       pinned: z.literal(true).optional(),
       /** The documents and the passages whose chips the teacher removed. */
       takenOff: ChipIds.optional(),
-      /** Those that she had in sight and left on: only so does anything return that she took off an earlier question. */
-      shown: ChipIds.optional(),
       /** The documents that the teacher added from the composer, the last one first. */
       files: z.array(Uuid).max(WHOLE_TEXT_MAX_DOCUMENTS).optional(),
       kieu: AssistantMode.optional(),

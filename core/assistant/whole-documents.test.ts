@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { asksForWholeDocument, passagesWithinBudget, pickWholeDocuments } from "./whole-documents.ts";
+import { asksForWholeDocument, namesFile, passagesWithinBudget, pickWholeDocuments } from "./whole-documents.ts";
 
 test.each([
   ["tom tat ca bai", true],
@@ -9,6 +9,14 @@ test.each([
   ["em nộp bài chậm", false],
   ["chamber file", false],
 ])("%j asks for a whole document: %s", (message, whole) => expect(asksForWholeDocument(message)).toBe(whole));
+
+test.each([
+  ["Tóm tắt file 20-PhuongphapThamlam.docx", "20-PhuongphapThamlam.docx", true],
+  ["tóm tắt tài liệu 20 phương pháp tham lam nhé", "20-PhuongphapThamlam.docx", true],
+  ["Soạn theo toàn văn curriculum-table.", "Curriculum table.pdf", true],
+  ["Tóm tắt chương 12", "chuong-1.pdf", false],
+  ["Tóm tắt tài liệu", "….pdf", false],
+])("%j names %j: %s", (text, file, named) => expect(namesFile(text, file)).toBe(named));
 
 test.each([
   [["b", "x", "x", "x", "c", "a", "a", "d"], "abcd", ["a", "b", "c"]],

@@ -1,5 +1,6 @@
 /** Some requests cannot be met from passages: grading an essay takes all of it. These rules tell when, and how much is sent. */
 import { foldAccents } from "../base/plain-text.ts";
+import { documentIdOf } from "../documents/reading.ts";
 import { type Passage, WHOLE_TEXT_BUDGET_CHARS, WHOLE_TEXT_MAX_DOCUMENTS } from "../documents/retrieval.ts";
 import type { ChatDocument } from "./context.ts";
 import type { AssistantMode } from "./mode.ts";
@@ -13,7 +14,7 @@ const WORKS =
   "đề cương|bản thảo|cái này";
 const WHOLE_TEXTS =
   "toàn văn|đọc hết|đọc toàn bộ|cả bài|cả báo cáo|cả tài liệu|cả file|cả tệp|toàn bộ bài|toàn bộ báo cáo|" +
-  "toàn bộ tài liệu|toàn bộ file|toàn bộ tệp|tất cả các chương";
+  "toàn bộ tài liệu|toàn bộ file|toàn bộ tệp|tất cả các chương|từ tài liệu của dự án";
 
 const anyPhrase = (phrases: string) =>
   new RegExp(String.raw`(?<![\p{L}\p{N}])(?:${phrases.replaceAll(" ", String.raw`\s+`)})(?![\p{L}\p{N}])`, "u");
@@ -27,30 +28,33 @@ export function asksForWholeDocument(message: string, mode?: AssistantMode) {
   return says(WHOLE_TEXTS) || (says(ACTIONS) && says(WORKS));
 }
 
-/** What the teacher has done besides keeping passages. `takenOff` has the ids of documents and of chunks. */
+/** Whether a text calls a file by its name, with or without its ending, accents and separators. */
+export function namesFile(text: string, fileName: string) {
+  const letters = foldAccents(fileName.replace(/\.\w+$/, "")).match(/[\p{L}\p{N}]/gu) ?? [];
+  return letters.length > 0 && anyPhrase(letters.join(String.raw`[^\p{L}\p{N}]*`)).test(foldAccents(text));
+}
+
 export type DocumentChoices = {
-  pinned?: boolean;
-  added?: readonly string[];
-  /** No other document is meant, whichever the words match. */
-  onlyAdded?: boolean;
+  /** Those that the question names, then those that were added with it. */
+  first?: readonly string[];
+  /** Whether the newest may step in where no other is meant. */
+  orNewest?: boolean;
+  /** The documents and the chunks that the teacher took off. What lacks a part does not go as a whole. */
   takenOff?: readonly string[];
 };
 
-/**
- * The documents that were just added, then those that most of the kept passages come from; without any, the first
- * readable one, which is the newest. Nothing steps in for a document that was taken off, and nothing joins those of
- * pinned passages.
- */
+/** After the `first`, the documents that most of the kept passages come from. */
 export function pickWholeDocuments(
   passageDocumentIds: readonly string[],
   readableIds: readonly string[],
-  { pinned, added = [], onlyAdded, takenOff = [] }: DocumentChoices = {},
+  { first = [], orNewest = true, takenOff = [] }: DocumentChoices = {},
 ) {
-  const found = passageDocumentIds.filter((id) => readableIds.includes(id));
-  const byCount = [...Map.groupBy(found, (id) => id)].sort(([, a], [, b]) => b.length - a.length).map(([id]) => id);
-  const likeliest = byCount.length > 0 ? byCount : readableIds.slice(0, 1);
-  const wanted = pinned ? byCount : [...new Set([...added, ...(onlyAdded ? [] : likeliest)])];
-  return wanted.filter((id) => readableIds.includes(id) && !takenOff.includes(id)).slice(0, WHOLE_TEXT_MAX_DOCUMENTS);
+  const byCount = [...Map.groupBy(passageDocumentIds, (id) => id)].sort(([, a], [, b]) => b.length - a.length);
+  const meant = [...new Set([...first, ...byCount.map(([id]) => id)])].filter((id) => readableIds.includes(id));
+  const incomplete = takenOff.map(documentIdOf);
+  return (meant.length > 0 || !orNewest ? meant : readableIds.slice(0, 1))
+    .filter((id) => !incomplete.includes(id))
+    .slice(0, WHOLE_TEXT_MAX_DOCUMENTS);
 }
 
 /** The passages up to the first that does not fit. `alreadyCut`: more would have followed the last one. */

@@ -131,6 +131,21 @@ export const listSearchableDocuments = (db: DatabaseSync, projectId: string) =>
     .all(projectId)
     .map((row) => text(row.id));
 
+/** How much text a document of the project has. One that `waits` has none yet: it is being read, cut or recognised. */
+export function findDocumentText(db: DatabaseSync, projectId: string, documentId: string) {
+  const row = sql(
+    db,
+    `SELECT name, (SELECT total(chars) FROM document_chunk WHERE document_id = document.id) AS chars,
+            status = 'reading' OR genre IS NULL OR (read_error IS NULL AND EXISTS (
+              SELECT 1 FROM document_page AS page WHERE document_id = document.id AND page.status = 'pending')) AS busy
+     FROM document WHERE project_id = ? AND id = ?`,
+  ).get(projectId, documentId);
+  if (!row) return null;
+  const chars = Number(row.chars);
+  return { id: documentId, name: text(row.name), chars, waits: chars === 0 && row.busy === 1 };
+}
+export type DocumentText = NonNullable<ReturnType<typeof findDocumentText>>;
+
 const { label, path, keywords, questions, sectionKeywords, body } = SEARCH_WEIGHTS;
 /** How much each column counts, in the order of the columns of both tables; the first three are ids. */
 const RANKING = `bm25(${[0, 0, 0, label, path, keywords, questions, sectionKeywords, body].join(", ")})`;

@@ -33,13 +33,13 @@ export const homeStarters: Record<Level | "any", StarterList> = {
   ],
 };
 
-/** A project whose documents have been read is asked about them. */
+/** A project whose documents have been read is asked about them, in words that send them whole. */
 export const projectStarters: Record<Level, { withDocuments: StarterList; without: StarterList }> = {
   k12: {
     withDocuments: [
       ["Soạn đề cương ôn tập từ tài liệu của dự án", "de_cuong"],
-      ["Soạn phiếu học tập bám theo tài liệu", "phieu_hoc_tap"],
-      ["Gợi ý hoạt động dạy nội dung trong tài liệu", "y_tuong"],
+      ["Soạn phiếu học tập từ tài liệu của dự án", "phieu_hoc_tap"],
+      ["Gợi ý hoạt động dạy từ tài liệu của dự án", "y_tuong"],
       ["Tóm tắt tài liệu của dự án"],
     ],
     without: [
@@ -52,8 +52,8 @@ export const projectStarters: Record<Level, { withDocuments: StarterList; withou
   course: {
     withDocuments: [
       ["Soạn đề cương chi tiết từ tài liệu của dự án", "de_cuong"],
-      ["Lập rubric theo chuẩn đầu ra trong tài liệu", "rubric"],
-      ["Soạn 5 câu trắc nghiệm từ tài liệu", "cau_hoi"],
+      ["Lập rubric theo chuẩn đầu ra trong toàn bộ tài liệu", "rubric"],
+      ["Soạn 5 câu trắc nghiệm từ tài liệu của dự án", "cau_hoi"],
       ["Tóm tắt tài liệu của dự án"],
     ],
     without: [
@@ -66,9 +66,9 @@ export const projectStarters: Record<Level, { withDocuments: StarterList; withou
   program: {
     withDocuments: [
       ["Tóm tắt tài liệu của dự án"],
-      ["Chuẩn đầu ra nào trong tài liệu còn khó đo?"],
-      ["Lập rubric đo các chuẩn đầu ra trong tài liệu", "rubric"],
-      ["Gợi ý hướng cải tiến chương trình theo tài liệu", "y_tuong"],
+      ["Chuẩn đầu ra nào trong toàn bộ tài liệu còn khó đo?"],
+      ["Lập rubric đo các chuẩn đầu ra trong toàn bộ tài liệu", "rubric"],
+      ["Gợi ý hướng cải tiến chương trình từ tài liệu của dự án", "y_tuong"],
     ],
     without: [
       ["Tóm tắt dự án này"],

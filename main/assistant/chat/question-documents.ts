@@ -1,61 +1,52 @@
 /** Which of the project's documents a question may draw on, and what of them goes with it. */
-import { asksForWholeDocument, type WholeTextMarks } from "#core/assistant/whole-documents.ts";
+import { asksForWholeDocument, namesFile, type WholeTextMarks } from "#core/assistant/whole-documents.ts";
 import { documentIdOf } from "#core/documents/reading.ts";
-import type { RetrievalResult } from "#core/documents/retrieval.ts";
-import { listDocumentReadiness, noteKnownDocuments } from "#data/assistant/known-documents.ts";
-import { readTakenOff, writeTakenOff } from "#data/assistant/taken-off.ts";
+import { type RetrievalResult, WHOLE_TEXT_BUDGET_CHARS } from "#core/documents/retrieval.ts";
+import type { MessageRecord } from "#data/assistant/messages.ts";
+import { listDocuments } from "#data/documents/records.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import type { AppCore } from "../../host/app-core.ts";
-import { addedDocuments, isShort, latestItem } from "./added-documents.ts";
+import { addedFiles, fileItem } from "./added-files.ts";
 import type { Question } from "./question.ts";
 
 type Retrieved = { output: RetrievalResult; stale: number; whole: WholeTextMarks };
 
-/** Each id is that of a document or of a chunk. */
-const isPartOf = (part: string, whole: string) => part === whole || documentIdOf(part) === whole;
+/** An added file up to this length, such as an essay, goes whole however the question is worded. */
+const SHORT_CHARS = WHOLE_TEXT_BUDGET_CHARS / 8;
 
-/**
- * What was taken off stays off until the teacher sends a question with its chip in sight: one that a button sends, or
- * that leaves before its chips are drawn, gives her no chance to take it off again.
- */
-function stillTakenOff(before: readonly string[], { takenOff = [], shown = [] }: Question) {
-  const isBack = (off: string) => shown.some((id) => isPartOf(id, off) || isPartOf(off, id));
-  return [...new Set([...takenOff, ...before.filter((off) => !isBack(off))])];
-}
+const idsOf = (documents: readonly { id: string }[]) => documents.map(({ id }) => id);
 
-export function QuestionDocuments(core: AppCore, retrieval: RetrievalService, projectId: string, question: Question) {
+export function QuestionDocuments(
+  core: AppCore,
+  retrieval: RetrievalService,
+  projectId: string,
+  question: Question,
+  earlier: readonly MessageRecord[],
+) {
   const { db } = core.store;
-  const { text, kieu, pinned, files = [], scheduled } = question;
+  const { query = question.text, kieu, pinned, takenOff = [], scheduled } = question;
   /** With attaching off, nothing of a document goes unless the teacher has added it here or pinned passages of it. */
   const attaches = scheduled || core.machineSettings().assistantAutoContext;
-  const takenOff = scheduled ? [] : stillTakenOff(readTakenOff(db(), projectId), question);
+  const files = addedFiles(db(), projectId, question, earlier);
   const passages = (attaches || pinned ? (question.passages ?? []) : passagesInFiles()).filter(
-    ({ id }) => !takenOff.some((off) => isPartOf(id, off)),
+    ({ id }) => !takenOff.includes(id) && !takenOff.includes(documentIdOf(id)),
   );
-  const wantsWhole = asksForWholeDocument(text, kieu);
-  /** Read once: by the time of a second attempt, this question is the last one. */
-  const { added = [], latest } =
-    (wantsWhole || files.length > 0) && !scheduled ? addedDocuments(db(), projectId, text, files) : {};
-  const readByNow = listDocumentReadiness(db(), projectId).flatMap(({ id, waits }) => (waits ? [] : id));
 
   function passagesInFiles() {
-    const found = files.length > 0 ? retrieval.preview(projectId, text).passages : [];
+    const found = files.length > 0 ? retrieval.preview(projectId, query).passages : [];
     return found
-      .filter(({ documentId }) => files.includes(documentId))
+      .filter(({ documentId }) => idsOf(files).includes(documentId))
       .map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
   }
 
-  const isAttached = (documentId: string) =>
-    attaches || files.includes(documentId) || passages.some(({ id }) => documentIdOf(id) === documentId);
-
   function inFull() {
-    const onlyAdded = !attaches || latest?.hasText === false;
-    const choices = { pinned, added: added.filter(isAttached), onlyAdded, takenOff };
-    const asked = wantsWhole && retrieval.wholeForAssistant(projectId, passages, choices);
-    if (asked && asked.whole.size > 0) return asked;
-    // However the question is worded, it may be about the file that was sent with it.
-    const short = pinned ? [] : files.filter((id) => isShort(db(), id));
-    return retrieval.wholeForAssistant(projectId, [], { added: short, onlyAdded: true, takenOff });
+    // Nothing else may be taken for a file that has no text yet.
+    const asks = asksForWholeDocument(query, kieu) && files.every(({ chars }) => chars > 0);
+    const documents = asks && attaches ? listDocuments(db(), projectId) : [];
+    const named = documents.filter(({ name }) => namesFile(query, name));
+    const added = files.filter(({ chars }) => asks || chars <= SHORT_CHARS);
+    const choices = { first: idsOf([...named, ...added]), orNewest: asks && attaches, takenOff };
+    return retrieval.wholeForAssistant(projectId, asks ? passages : [], choices);
   }
 
   return {
@@ -73,15 +64,10 @@ export function QuestionDocuments(core: AppCore, retrieval: RetrievalService, pr
       return { output, stale, whole };
     },
     /** An overview tells of all of its document. */
-    mayTellOf: (documentId: string) => isAttached(documentId) && !takenOff.some((off) => isPartOf(off, documentId)),
-    justAdded: latest && !pinned && isAttached(latest.id) && !takenOff.includes(latest.id) ? latestItem(latest) : [],
-    noteAsked() {
-      if (!scheduled) writeTakenOff(db(), projectId, takenOff, core.clock());
-    },
-    /** Until then a document stays new: a question that failed or was stopped will be sent again. */
-    noteAnswered() {
-      if (!scheduled) noteKnownDocuments(db(), projectId, readByNow, core.clock());
-    },
+    mayTellOf: (documentId: string) =>
+      !takenOff.map(documentIdOf).includes(documentId) &&
+      (attaches || [...idsOf(files), ...passages.map(({ id }) => documentIdOf(id))].includes(documentId)),
+    justAdded: files.flatMap(fileItem),
   };
 }
 
@@ -94,6 +80,4 @@ export const NO_DOCUMENTS: ReturnType<typeof QuestionDocuments> = {
   }),
   mayTellOf: () => false,
   justAdded: [],
-  noteAsked() {},
-  noteAnswered() {},
 };

@@ -6,10 +6,10 @@ export interface Question extends Pick<ChatInput, "screen" | "context" | "comman
   /** Null on the home screen. */
   projectId: string | null;
   text: string;
+  query?: string;
   passages?: PassageRef[];
   pinned?: true;
   takenOff?: string[];
-  shown?: string[];
   files?: string[];
   /** The application asks, at a time that the teacher set. */
   scheduled?: true;

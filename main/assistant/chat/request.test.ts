@@ -124,6 +124,13 @@ test.each([
   expect(requests()[0]?.documents).toMatchObject([{ toanVan }]);
 });
 
+test("a choice on the question card gets all of it where its question asked for that", async () => {
+  const { ask, add, requests } = await testAssistant();
+  add(RULES);
+  await ask({ text: "Lớp 6", query: "Tóm tắt cả bài\nLớp 6" });
+  expect(requests()[0]).toMatchObject({ message: "Lớp 6", documents: [{ toanVan: "du" }] });
+});
+
 /** A project in which the rules have been asked about, and an essay was added afterwards. */
 async function withNewEssay() {
   const app = await askingAboutRules();
@@ -150,12 +157,13 @@ async function withNewEssay() {
 }
 
 test.each([
-  ["nothing", { off: [], drops: 0 }, ["essay", "praise", "keeping"], ["rules", "essay"]],
+  ["nothing", { off: [], drops: 0 }, ["praise", "keeping"], ["rules", "essay"]],
+  ["a file", { off: [], drops: 0, file: "essay" }, ["essay", "praise", "keeping"], ["rules", "essay"]],
   ["pinned passages", { off: [], drops: 0, pinned: true }, ["praise", "keeping"], ["rules", "essay"]],
-  ["the essay off", { off: ["essay"], drops: 0 }, ["praise", "keeping"], ["rules"]],
+  ["a file, and took it off", { off: ["essay"], drops: 0, file: "essay" }, ["praise", "keeping"], ["rules"]],
   ["the rules off", { off: ["rules"], drops: 2 }, ["essay"], ["essay"]],
   ["the essay off and nothing found", { off: ["essay"], drops: 2 }, [], ["rules"]],
-  ["one passage off", { off: ["praise"], drops: 1 }, ["essay", "keeping"], ["essay"]],
+  ["one passage off", { off: ["praise"], drops: 1 }, ["keeping"], ["essay"]],
   ["attaching off", { off: [], drops: 2, manual: true }, [], []],
   ["attaching off and a file", { off: [], drops: 2, manual: true, file: "essay" }, ["essay"], ["essay"]],
   [
@@ -183,19 +191,6 @@ test.each([
   ).toEqual({ sent, summaries });
 });
 
-test.each([
-  ["rules", undefined, []],
-  ["rules", "praise", ["praise", "keeping"]],
-  ["praise", undefined, ["keeping"]],
-  ["praise", "praise", ["praise", "keeping"]],
-  ["praise", "rules", ["praise", "keeping"]],
-] as const)("with %s taken off an earlier question and the chip of %s in sight, %j goes", async (off, shown, sent) => {
-  const { ids, review } = await withNewEssay();
-  await review({ takenOff: [ids[off], ids.essay] });
-  const later = await review({ shown: shown && [ids[shown]] });
-  expect(later).toEqual({ sent, summaries: shown ? ["rules"] : [] });
-});
-
 test("with attaching off, nothing is searched out of a file that was taken off", async () => {
   const { core, ids, review } = await withNewEssay();
   core.saveMachineSettings({ assistantAutoContext: false });
@@ -214,7 +209,7 @@ test("the kept passages of a document go also when others take the places of the
 
 test.each([false, true])("the model hears which document was just added, unless it is taken off: %s", async (off) => {
   const { ids, review, requests } = await withNewEssay();
-  await review({ takenOff: off ? [ids.essay] : [] });
+  await review({ files: [ids.essay], takenOff: off ? [ids.essay] : [] });
   const told = requests()[1]!.context.flatMap(({ id }) => (id.startsWith("tep_moi.") ? id : []));
   expect(told).toEqual(off ? [] : [`tep_moi.${ids.essay}`]);
 });
@@ -233,37 +228,42 @@ test("a short file that was added in the composer goes whole beside the passages
 test.each([
   ["read", "UPDATE document SET status = 'reading', genre = NULL, genre_source = NULL WHERE id = ?"],
   ["recognised", "UPDATE document_page SET status = 'pending' WHERE document_id = ?"],
-])("while a new document is being %s no other goes whole in its place, and it stays new", async (_, unfinish) => {
-  const { db, ids, review, requests, retrieval } = await withNewEssay();
-  db.prepare("DELETE FROM document_chunk WHERE document_id = ?").run(ids.essay);
-  db.prepare(unfinish).run(ids.essay);
-  await review({});
-  expect(JSON.stringify(requests().at(-1))).toContain("App còn đang đọc tệp vừa nạp");
-  expect(JSON.stringify(requests().at(-1))).not.toContain("toanVan");
-  db.exec("UPDATE document SET status = 'ok'");
-  await retrieval.cut(ids.essay);
-  expect((await review({})).sent[0]).toBe("essay");
+])(
+  "while an added file is being %s no other goes whole in its place, and it counts for the next question",
+  async (...road) => {
+    const { db, ids, review, requests, retrieval, ask } = await withNewEssay();
+    const { conversationId } = await ask();
+    db.prepare("DELETE FROM document_chunk WHERE document_id = ?").run(ids.essay);
+    db.prepare(road[1]).run(ids.essay);
+    await review({ conversationId, files: [ids.essay] });
+    expect(JSON.stringify(requests().at(-1))).toContain("App còn đang đọc tệp vừa nạp");
+    expect(JSON.stringify(requests().at(-1))).not.toContain("toanVan");
+    db.exec("UPDATE document SET status = 'ok'");
+    await retrieval.cut(ids.essay);
+    await review({ conversationId });
+    expect(requests().at(-1)?.documents).toMatchObject([{ id: ids.essay, toanVan: "du" }, { id: ids.rules }]);
+  },
+);
+
+test("an added file goes with its question until that is answered, and with no later one", async () => {
+  const { backend, ids, ask, requests } = await withNewEssay();
+  const busy = { refuse: "RATE_LIMITED" } as const;
+  const card = writes('::hoi {"cau": "Thang điểm nào?", "chon": ["10", "100"]}');
+  backend.next(CHAT, busy, busy, card, writes("Được 8 điểm."), writes("Không có gì."));
+  const { conversationId } = await ask({ text: "Chấm bài này", files: [ids.essay] });
+  for (const text of ["Chấm bài này", "10", "Cảm ơn nhé"]) await ask({ conversationId, text });
+  const sent = requests().map(({ documents = [] }) => documents.map(({ id, toanVan }) => toanVan && id));
+  expect(sent.slice(1)).toEqual([[ids.essay], [ids.essay], [ids.essay], [ids.essay], []]);
 });
 
-test("a document is new until a question of the teacher is answered; a schedule's does not count", async () => {
-  const { chat, projectId, answerIn, backend, review } = await withNewEssay();
-  const asked = { conversationId: null, projectId, screen: "project" as const, context: [], commands: [] };
-  await answerIn(await chat.send({ ...asked, text: "Chào", scheduled: true }));
-  backend.next(CHAT, { refuse: "RATE_LIMITED" }, { refuse: "RATE_LIMITED" });
-  for (const _ of range(2)) expect((await review({})).sent).toEqual(["essay", "praise", "keeping"]);
-  expect((await review({})).sent).toEqual(["praise", "keeping"]);
-});
-
-test.each([
-  ["Tóm tắt toàn văn Luật Giáo dục", 30_000, ["Luat-giao-duc-2019.docx", "mới.docx"]],
-  ["Nhận xét bài này theo Luật Giáo dục", 300, ["mới.docx", "Luat-giao-duc-2019.docx"]],
-  ["Nhận xét bài về giáo dục", 30_000, ["mới.docx"]],
-])("as a project's first question, %j beside a newest document of %i characters", async (text, length, names) => {
-  const { ask, add, requests } = await testAssistant();
-  for (const name of ["Luat-giao-duc-2019.docx", "Luat-giao-duc-dai-hoc.docx"]) add(RULES, name);
-  add(readBlocks(...range(30).map(() => filler(length / 30))), "mới.docx");
-  await ask({ text });
-  expect(requests()[0]!.documents!.map(({ name }) => name)).toEqual(names);
+test("a file that the question names goes before one that was just added, and that before the kept passages", async () => {
+  const { ask, add, question, requests } = await askingAboutRules();
+  const essay = add(readBlocks("Em tả con mèo."), "bài làm.docx");
+  add(readBlocks("Tuần 1"), "curriculum-table.pdf");
+  add(readBlocks("Khác"), "khác.pdf");
+  await ask({ ...question, text: "Nhận xét theo toàn văn curriculum-table.pdf", files: [essay.id] });
+  const names = requests()[0]!.documents!.map(({ name }) => name);
+  expect(names).toEqual(["curriculum-table.pdf", "bài làm.docx", "tài liệu.docx"]);
 });
 
 test.each([

@@ -34,7 +34,7 @@ export function Requests(
 ) {
   const { db } = core.store;
   const { projectId, text, screen, commands, kieu, pinned } = question;
-  const sources = projectId === null ? NO_DOCUMENTS : QuestionDocuments(core, retrieval, projectId, question);
+  const sources = projectId === null ? NO_DOCUMENTS : QuestionDocuments(core, retrieval, projectId, question, earlier);
 
   /** Outside a project nobody vouches for a block. */
   const lockedAmong = (blockIds: string[]) =>
@@ -109,8 +109,6 @@ export function Requests(
       );
       return assemble(() => ({ items, trimmedTo: null }));
     },
-    noteAsked: sources.noteAsked,
-    noteAnswered: sources.noteAnswered,
   };
 }
 export type Requests = ReturnType<typeof Requests>;

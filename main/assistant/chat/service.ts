@@ -130,7 +130,6 @@ export function ChatService(needs: ChatNeeds) {
     } finally {
       endAnswer(answer, outcome, request);
     }
-    if (outcome.kind === "finished" && outcome.event.type === "done") requests.noteAnswered();
   }
 
   async function stopAnswers(which: (answer: LiveAnswer) => boolean) {
@@ -149,7 +148,6 @@ export function ChatService(needs: ChatNeeds) {
       const earlier = message.conversationId === null ? [] : listMessages(db(), message.conversationId);
       const requests = Requests(core, retrieval, message, earlier);
       const request = requests.first();
-      requests.noteAsked();
       const stored = storeQuestion(message, request, randomUUID());
       const { callId, conversationId } = stored;
       const answer = LiveAnswer(needs, { callId, conversationId, projectId: message.projectId });

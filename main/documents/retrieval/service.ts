@@ -26,7 +26,7 @@ import { documentContextIndex } from "./document-context.ts";
 import { documentOutline } from "./outline.ts";
 import { retrieveContext } from "./search.ts";
 import { DocumentSurveys } from "./surveys.ts";
-import { wholeDocumentsContext, withoutChunks } from "./whole-documents.ts";
+import { wholeDocumentsContext } from "./whole-documents.ts";
 
 export function RetrievalService({ core }: { core: AppCore }) {
   const { db } = core.store;
@@ -139,8 +139,8 @@ export function RetrievalService({ core }: { core: AppCore }) {
     wholeForAssistant(projectId: string, refs: readonly PassageRef[], choices: DocumentChoices = {}) {
       const readable = isAiOff(projectId) ? [] : listSearchableDocuments(db(), projectId);
       const named = refs.map(({ id }) => documentIdOf(id));
-      const picked = pickWholeDocuments(named, readable, choices).map((id) => contextOf(id, { whole: true }));
-      return wholeDocumentsContext(picked.map((document) => withoutChunks(document, choices.takenOff ?? [])));
+      const picked = pickWholeDocuments(named, readable, choices);
+      return wholeDocumentsContext(picked.map((id) => contextOf(id, { whole: true })));
     },
 
     outlineForAi(projectId: string, budget: number) {

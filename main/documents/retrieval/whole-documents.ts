@@ -30,19 +30,6 @@ export function wholeDocumentsContext(documents: readonly DocumentContext[]) {
   return { output: { ...all, header, passages, droppedCandidates }, whole };
 }
 
-/** Their blocks are withheld from the other chunks too, but for a table, of which those hold other rows. */
-export function withoutChunks(document: DocumentContext, chunkIds: readonly string[]): DocumentContext {
-  const gone = document.chunks().filter(({ id }) => chunkIds.includes(id));
-  const blockIds = gone.flatMap(({ blockIds, rows }) =>
-    blockIds.filter((id) => !rows?.some(({ block }) => block === id)),
-  );
-  return {
-    ...document,
-    chunks: () => document.chunks().filter((chunk) => !gone.includes(chunk)),
-    excluded: new Set([...document.excluded, ...blockIds]),
-  };
-}
-
 /** A block or a slide is one chunk whatever its length, but a request takes only so much in one passage. */
 function cutPassage(passage: Passage): Passage {
   const lines = new Map<string, string>();

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Session } from "#core/app/session.ts";
+import { asksForWholeDocument } from "#core/assistant/whole-documents.ts";
 import { fakeScreen } from "../../testing/fake-chat.ts";
 import { fakeSession } from "../../testing/fake-projects.ts";
 import { fakeMonth } from "../../testing/fake-settings.ts";
@@ -61,6 +62,11 @@ test.each<[string, ScreenContext, string | undefined]>([
 test("the starters are complete", () => {
   const tables = [homeStarters, screenStarters, ...Object.values(projectStarters), { reportStarters }];
   expect(tables.flatMap(Object.values).flat()).toHaveLength(56);
+});
+
+test("every starter about a project's documents has them read whole", () => {
+  const starters = Object.values(projectStarters).flatMap(({ withDocuments }) => withDocuments);
+  expect(starters.filter(([text]) => text.includes("tài liệu") && !asksForWholeDocument(text))).toEqual([]);
 });
 
 test("chips slide from two pixels too many, a long line more slowly", () => {

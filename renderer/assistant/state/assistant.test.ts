@@ -189,24 +189,21 @@ test("a document that was taken off stays off as the draft grows, and the questi
   expect(bridge.inputsOf("sendMessage")[0]).not.toHaveProperty("passages");
 });
 
-test("a question tells which chips were in sight: none for a button, or before they are drawn", async () => {
-  const { read, bridge } = await open({ previewDocumentContext: () => fakePassages(1) });
-  async function type(draft: string) {
-    read().setDraft(draft);
-    await vi.waitFor(() => expect(read().documents).not.toBeNull(), { timeout: 10_000 });
-  }
-  read().setDraft("Điều 1");
-  await read().send("Điều 1");
-  await type("Điều 1");
-  await read().send("Chấm bài");
-  await read().send("Điều 1");
-  read().newConversation();
-  await type("Điều 1");
-  await read().send("Điều 1");
-  read().addFile(first.projectId!, DOCUMENT_ID);
-  for (const text of ["Chấm bài", "Thang 10"]) await read().send(text);
-  const shown = bridge.inputsOf("sendMessage").map(({ shown }) => shown?.join());
-  expect(shown).toEqual([undefined, undefined, chunk(1), DOCUMENT_ID, DOCUMENT_ID, undefined]);
+test("a choice on the question card is searched together with its question, without what was taken off that", async () => {
+  const { read, bridge } = await open({
+    previewDocumentContext: () => fakePassages(1),
+    getConversation: ({ id }) =>
+      fakeConversation(
+        id,
+        { role: "user", text: "Soạn đề cương" },
+        { blocks: [{ kind: "hoi", cau: "Lớp nào?", chon: ["6", "7"] }] },
+      ),
+  });
+  read().removePassages([DOCUMENT_ID]);
+  for (const text of ["Soạn đề cương", "6"]) await read().send(text);
+  const query = "Soạn đề cương\n6";
+  expect(bridge.inputsOf("previewDocumentContext").at(-1)?.query).toBe(query);
+  expect(bridge.inputsOf("sendMessage")[1]).toMatchObject({ text: "6", query, takenOff: [DOCUMENT_ID] });
 });
 
 test("what was taken off a draft stays off it after a change of screen and after a button's question", async () => {
@@ -218,13 +215,11 @@ test("what was taken off a draft stays off it after a change of screen and after
   expect(bridge.inputsOf("sendMessage").map(({ takenOff }) => takenOff)).toEqual([[DOCUMENT_ID], [DOCUMENT_ID]]);
 });
 
-test("a file that was added from the composer goes with the questions of one conversation", async () => {
+test("a file that was added from the composer goes with the next question", async () => {
   const { read, bridge } = await open();
   read().addFile(first.projectId!, DOCUMENT_ID);
-  for (const text of ["Chấm bài", "Thang 10"]) await read().send(text);
-  read().newConversation();
-  await read().send("Chào");
-  expect(bridge.inputsOf("sendMessage").map(({ files }) => files)).toEqual([[DOCUMENT_ID], [DOCUMENT_ID], undefined]);
+  for (const text of ["Chấm bài", "Cảm ơn nhé"]) await read().send(text);
+  expect(bridge.inputsOf("sendMessage").map(({ files }) => files)).toEqual([[DOCUMENT_ID], undefined]);
 });
 
 test("pinned passages outlast typing, follow the documents, and go with one question", async () => {

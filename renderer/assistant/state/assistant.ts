@@ -74,7 +74,7 @@ export function Assistant(inputs: AssistantInputs) {
 
   function showScreen(screen: ScreenContext | null) {
     const key = screen ? `${screen.screen}:${screen.projectId ?? ""}` : screenKey;
-    const choices = key !== screenKey && { slashOpen: false, documents: null };
+    const choices = key !== screenKey && { slashOpen: false, documents: null, ...passages.letBack() };
     screenKey = key;
     state.set({ ...whatIsSent(screen, state.get().attached), ...choices });
     conversations.enter(screen?.projectId);

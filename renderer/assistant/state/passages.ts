@@ -3,8 +3,15 @@
  * typed, unless the teacher has pinned some; those are searched again whenever the documents change.
  */
 import type { PassageRef } from "#core/assistant/context.ts";
+import type { MessageView } from "#core/assistant/conversation.ts";
+import { truncateText } from "#core/base/plain-text.ts";
 import { documentIdOf } from "#core/documents/reading.ts";
-import { type Passage, type RetrievalResult, WHOLE_TEXT_MAX_DOCUMENTS } from "#core/documents/retrieval.ts";
+import {
+  type Passage,
+  RETRIEVAL_QUERY_MAX,
+  type RetrievalResult,
+  WHOLE_TEXT_MAX_DOCUMENTS,
+} from "#core/documents/retrieval.ts";
 import { callCommand } from "../../shell/bridge.ts";
 import type { AssistantState, AttachedDocuments, StateCell } from "./state.ts";
 
@@ -32,6 +39,14 @@ const searchableProject = ({ screen }: AssistantState) =>
 
 const projectToPreview = (state: AssistantState) =>
   state.attached && !state.documents?.pinned ? searchableProject(state) : null;
+
+/** A choice on the question card stands for little without the question that the assistant only asked back about. */
+function withOpenQuestion(messages: readonly MessageView[], text: string) {
+  const isAnswer = ({ role, blocks }: MessageView) =>
+    role === "assistant" && !blocks.some(({ kind }) => kind === "hoi");
+  const open = messages.slice(messages.findLastIndex(isAnswer) + 1).filter(({ role }) => role === "user");
+  return truncateText([...open.map((message) => message.text), text].join("\n"), RETRIEVAL_QUERY_MAX);
+}
 
 /** Null: the search found nothing. Undefined: it failed, and what was found before stands. */
 type Found = Promise<AttachedDocuments | null | undefined>;
@@ -67,19 +82,15 @@ function Preview(projectId: string, query: string, apply: (documents: AttachedDo
   return { flush, discard };
 }
 
-/** Where a question is asked. A null `conversationId` is a new conversation. */
-type Place = { projectId: string | null; conversationId: number | null };
-
 export function Passages(state: StateCell) {
-  /** Added from the composer, the last one first. They stay with the conversation of the next question. */
-  let files: { projectId: string; conversationId?: number; ids: string[] } | undefined;
+  /** Added from the composer for the next question in a project, the last one first. */
+  const files = new Map<string | null, string[]>();
+  /** What was taken off the last question of a conversation stays off the choices on its question card. */
+  const takenOffLast = new Map<AssistantState["conversationId"], string[]>();
   let preview: ReturnType<typeof Preview> | undefined;
   let previewed = "";
   let documentsGeneration = 0;
   let pinnedSearch: Found | undefined;
-
-  const unsentFiles = (projectId: string | null) =>
-    files?.projectId === projectId && files.conversationId === undefined ? files.ids : [];
 
   function setUpPreview() {
     const { draft } = state.get();
@@ -103,6 +114,9 @@ export function Passages(state: StateCell) {
     return found;
   }
 
+  /** What was taken off a draft that is still there stays off it. */
+  const letBack = () => state.get().draft === "" && { removedPassages: new Set<string>() };
+
   return {
     attach: (output: RetrievalResult, query: string) =>
       state.set({ documents: unlessEmpty({ output, pinned: true, query }), removedPassages: new Set() }),
@@ -111,8 +125,8 @@ export function Passages(state: StateCell) {
       state.set({ removedPassages: new Set([...state.get().removedPassages, ...keys]) }),
 
     addFile(projectId: string, documentId: string) {
-      const ids = [...new Set([documentId, ...unsentFiles(projectId)])];
-      files = { projectId, ids: ids.slice(0, WHOLE_TEXT_MAX_DOCUMENTS) };
+      const ids = new Set([documentId, ...(files.get(projectId) ?? [])]);
+      files.set(projectId, [...ids].slice(0, WHOLE_TEXT_MAX_DOCUMENTS));
       const isOther = (key: string) => documentIdOf(key) !== documentId;
       state.set({ removedPassages: new Set([...state.get().removedPassages].filter(isOther)) });
     },
@@ -130,45 +144,41 @@ export function Passages(state: StateCell) {
     },
 
     /** Waits for the search that is due, so that a question carries the passages of its final text. */
-    async forQuestion(text: string, { projectId, conversationId }: Place) {
+    async forQuestion(text: string, projectId: string | null) {
       // Read before the wait: by its end the teacher may be in another project.
       const asked = state.get();
-      // A question that a button sends was never the draft, and has no chips.
-      const searchIn = text === asked.draft ? null : projectToPreview(asked);
+      // A question that a button sends was never the draft, and has no chips. It may be a choice on the question card.
+      const isDraft = text === asked.draft;
+      const query = isDraft ? text : withOpenQuestion(asked.detail?.messages ?? [], text);
+      const searchIn = isDraft ? null : projectToPreview(asked);
+      const found = await (searchIn ? findPassages(searchIn, query) : (pinnedSearch ?? preview?.flush()));
       const inSight = searchIn ? null : documentsInUse(asked);
-      const found = await (searchIn ? findPassages(searchIn, text) : (pinnedSearch ?? preview?.flush()));
       const documents = found === undefined ? inSight : found;
       const passages = sentPassageRefs(documents, asked.removedPassages);
-      const takenOff = [...new Set([...asked.removedPassages].map((key) => key.split("#")[0]!))];
-      const areHere = files?.projectId === projectId && (files.conversationId ?? conversationId) === conversationId;
-      // In a new conversation a document's chip brings back all of it, also the passages that it does not list.
-      const chips = sentPassageRefs(inSight, asked.removedPassages).map(({ id }) =>
-        conversationId === null ? documentIdOf(id) : id,
-      );
-      const shown = [...new Set([...chips, ...unsentFiles(projectId)])];
+      const before = (query !== text && takenOffLast.get(asked.conversationId)) || [];
+      const takenOff = [...new Set([...asked.removedPassages, ...before].map((key) => key.split("#")[0]!))];
       return {
+        ...(query !== text && { query }),
         ...(passages.length > 0 && { passages }),
         ...(documents?.pinned && { pinned: true as const }),
         ...(takenOff.length > 0 && { takenOff }),
-        ...(shown.length > 0 && { shown }),
-        ...(areHere && { files: files?.ids }),
+        files: files.get(projectId),
       };
     },
 
     /** The question went to that conversation. */
-    keepFor(conversationId: number, question: { files?: string[] }) {
-      if (files && files.ids === question.files) files.conversationId = conversationId;
+    asked(projectId: string | null, conversationId: number, question: { files?: string[]; takenOff?: string[] }) {
+      if (files.get(projectId) === question.files) files.delete(projectId);
+      takenOffLast.set(conversationId, question.takenOff ?? []);
     },
 
-    /** Pinned passages go with one question. What was taken off a draft that is still there stays off it. */
+    /** Pinned passages go with one question. */
     sent() {
-      const { documents, draft } = state.get();
-      state.set({
-        documents: documents?.pinned ? null : documents,
-        ...(draft === "" && { removedPassages: new Set() }),
-      });
+      const { documents } = state.get();
+      state.set({ documents: documents?.pinned ? null : documents, ...letBack() });
     },
 
+    letBack,
     stop: () => preview?.discard(),
   };
 }

@@ -40,9 +40,7 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
     const text = written.trim();
     const route = currentRouteIn(projectId);
 
-    const documents = edit
-      ? {}
-      : await attachments.forQuestion(written, { projectId, conversationId: conversations.currentIn(projectId) });
+    const documents = edit ? {} : await attachments.forQuestion(written, projectId);
     sending.text = text;
     showPending();
     const sentDraft = draft === written ? draft : "";
@@ -65,7 +63,7 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
     const { conversationId, callId } = reply.data;
     calls.begin(callId, conversationId, { kieu, documents: "passages" in documents, deck: edit !== null, at });
     if (isSentMessage(reply.data)) {
-      attachments.keepFor(conversationId, documents);
+      attachments.asked(projectId, conversationId, documents);
       if (conversations.scope() === projectId) acknowledge(reply.data);
     }
     if (onItsWay.get(projectId) === sending) await conversations.show(projectId, conversationId);
