@@ -32,8 +32,8 @@ const WITH_DECIMAL_COMMA = tokenPattern(".,");
 const WITH_SEPARATING_COMMA = tokenPattern(".");
 const PLAIN_KINDS = ["string", "call", "number", "truth", "sign", "space"] as const;
 
-/** Functions that start a program or call a server. */
-const OUTSIDE_CALL = /^(?:CALL|DDE|EXEC|HYPERLINK|IMAGE|IMPORT\w*|REGISTER(?:\.ID)?|RTD|WEBSERVICE)\($/i;
+/** Functions that start a program or call a server. INDIRECT opens whatever file or address its text names. */
+const OUTSIDE_CALL = /^(?:CALL|DDE|EXEC|HYPERLINK|IMAGE|IMPORT\w*|INDIRECT|REGISTER(?:\.ID)?|RTD|WEBSERVICE)\($/i;
 
 function tokenAt(source: string, at: number, pattern: RegExp): FormulaToken | undefined {
   pattern.lastIndex = at;

