@@ -39,6 +39,8 @@ export const SlideTextBox = z.looseObject({
         .optional()
         .catch(undefined),
       strike: Flag,
+      /** The colour of a marked word's ground. */
+      highlight: z.string().optional().catch(undefined),
       /** Raised or lowered, as an exponent or an index is. */
       shift: z.enum(["sup", "sub"]).optional().catch(undefined),
     }),

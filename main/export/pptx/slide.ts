@@ -20,7 +20,7 @@ const FIRST_BOX_ID = 3;
 const colour = (hex: string) => `<a:srgbClr val="${/^[0-9A-F]{6}$/.test(hex) ? hex : "000000"}"/>`;
 const fill = (hex: string) => `<a:solidFill>${colour(hex)}</a:solidFill>`;
 
-function pptxTextRun({ t, px, b, i, underline, strike, shift, color, font }: Run) {
+function pptxTextRun({ t, px, b, i, underline, strike, highlight, shift, color, font }: Run) {
   const marks = [
     b && ' b="1"',
     i && ' i="1"',
@@ -29,9 +29,10 @@ function pptxTextRun({ t, px, b, i, underline, strike, shift, color, font }: Run
     shift && ` baseline="${BASELINES[shift]}"`,
   ];
   const lineFill = underline && underline.color !== color ? `<a:uFill>${fill(underline.color)}</a:uFill>` : "";
+  const ground = highlight ? `<a:highlight>${colour(highlight)}</a:highlight>` : "";
   return (
     `<a:r><a:rPr lang="vi-VN" sz="${fontSize(px)}"${marks.filter(Boolean).join("")} dirty="0">` +
-    `${fill(color)}${lineFill}${typeface("latin", font)}${typeface("cs", font)}</a:rPr><a:t>${escapeXml(t)}</a:t></a:r>`
+    `${fill(color)}${ground}${lineFill}${typeface("latin", font)}${typeface("cs", font)}</a:rPr><a:t>${escapeXml(t)}</a:t></a:r>`
   );
 }
 

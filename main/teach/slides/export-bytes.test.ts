@@ -54,7 +54,8 @@ test("texts become boxes and leave the picture; formulas stay in it", async () =
 
 test("numbers, bullets and the lines of a text go into its box, or else stay in the picture", async () => {
   const inBoxes = `<ol start="3"><li>a</li><li>b<br>c</li></ol><ul><li>clean<u><b>ed</b></u></li></ul>
-    <div style="text-decoration:line-through red"><p style="user-select:none;-webkit-text-fill-color:red;text-shadow:0 2px red">goed</p></div>`;
+    <div style="text-decoration:line-through red"><p style="user-select:none;-webkit-text-fill-color:red;text-shadow:0 2px red">goed</p></div>
+    <p>walk<b style="background:linear-gradient(#0000 60%, #ff08 60%);border:2px solid red;padding:0 8px">s</b></p>`;
   const inPicture = ["<ul style='list-style:\"✓\"'><li>a</li></ul>", '<p style="text-decoration:overline">abc</p>'];
   const bytes = await exported(
     "pptx",
@@ -66,6 +67,7 @@ test("numbers, bullets and the lines of a text go into its box, or else stay in 
     expect.stringMatching(/startAt="4".*>b<.*<a:buNone\/>.*>c</),
     expect.stringMatching(/<a:buChar char="•".*>clean<.* b="1" u="sng".*>ed</),
     expect.stringContaining('strike="sngStrike"'),
+    expect.stringMatching(/>walk<.* u="sng".*<a:highlight><a:srgbClr val="FAFD76".*<a:uFill>.*"FF0000".*>s</),
   ]);
   expect(await Promise.all([1, 2, 3].map((n) => isPictureBlank(bytes, n)))).toEqual([true, false, false]);
 });
@@ -90,31 +92,16 @@ test("only running text wraps; titles, short lines and code keep the lines that 
 
 test("a badge, a chip or a gap keeps its place in a text", async () => {
   const html = `<p style="display:flex;gap:100px"><span>1</span><span>ý</span></p>
-    <p>She <span style="display:inline-block;width:160px"></span> home.</p><p>He <b style="background:red">walks</b></p>
+    <p>She <span style="display:inline-block;width:160px"></span> home.</p>
     <p><span style="display:block">Bước 1</span>Điền <u>&nbsp;&nbsp;</u></p>`;
   const boxes = boxesOf(await exported("pptx", [{ html }]));
   const texts = boxes.map((box) => box.replaceAll("</a:p>", "|").replace(/<.*?>/g, ""));
   expect(texts).toEqual(["1|", "ý|", "Bước 1|Điền \u00a0\u00a0|"]);
 });
 
-test("a text is set smaller where the font that stands in would carry it into its neighbour", async () => {
-  // Drawn together, the letters are narrower than those of any font.
-  const narrow = (text: string) => `<p style="letter-spacing:-4px;flex:none">${text}</p>`;
-  const words = "Cách mạng tháng Tám ".repeat(2);
-  const html = `<div style="display:flex">${narrow(words)}${narrow(words)}</div>
-    <div style="width:300px">${narrow(words.repeat(3))}${narrow(words.repeat(3))}</div>`;
-  const isSmaller = boxesOf(await exported("pptx", [{ html }])).map((box) => !box.includes('sz="1560"'));
-  expect(isSmaller).toEqual([true, false, true, false]);
-});
-
-test("a line that grows in the font that stands in keeps its distance from its neighbour", async () => {
-  const text = '<p style="letter-spacing:-2px;flex:none;font-size:50px">Câu 5. Chọn từ khác</p>';
-  const sizeAt = async (gap: number) =>
-    /sz="(\d+)"/.exec(
-      boxesOf(await exported("pptx", [{ html: `<div style="display:flex;gap:${gap}px">${text}${text}</div>` }]))[0]!,
-    )![1];
-  // Up to an em, a gap is no room to grow into.
-  expect(await sizeAt(50)).toBe(await sizeAt(0));
+test("a narrow font is set smaller, for the one that stands in where a machine does not have it", async () => {
+  const bytes = await exported("pptx", [{ html: '<p>a</p><p style="font-family:Oswald">a</p>' }]);
+  expect(boxesOf(bytes).map((box) => /sz="(\d+)"/.exec(box)![1])).toEqual(["1560", "1248"]);
 });
 
 test("a text that a tag sets larger has that tag's line spacing", async () => {

@@ -5,9 +5,9 @@
 import type { SlideTextBox } from "../../../host/slide-text-box.ts";
 import { listItems, listMarker } from "./list-markers.ts";
 import { all, FORMULAS, painted, STAGE } from "./page.ts";
-import { type Edges, isPainted, roomAround, shrinkToFit } from "./stand-in-font.ts";
 
 type Run = SlideTextBox["runs"][number];
+type Edges = Record<"left" | "top" | "right" | "bottom", number>;
 
 /** From px of the stage to px of a PowerPoint slide. */
 const K = 1280 / STAGE.width;
@@ -16,6 +16,8 @@ const SLACK = { width: 6, height: 4 };
 /** In a wider font one more line would cover the text below, so a title keeps its lines, as does a text that never wrapped. */
 const BOLD = 600;
 const TITLE_PX = 44;
+/** Few teachers have the decks' one narrow font. At this size the letters that stand in for it take no more room. */
+const NARROW = { font: "Oswald", size: 0.8 };
 
 const LINE_BREAK: Run = { br: true, t: "", px: 0, color: "000000", b: false, i: false, font: "" };
 const BLOCK_DISPLAY = /^(block|list-item|flex|grid|table)/;
@@ -36,15 +38,29 @@ const hiddenLetters = new Highlight();
 const HIDING_STYLE = `
 ::highlight(lx-pptx-an) { color: transparent; -webkit-text-fill-color: transparent }
 .lx-pptx-an, .lx-pptx-an * { text-shadow: none !important }
+.lx-pptx-an * { background: none !important; border-color: transparent !important }
 .lx-pptx-dau::marker { color: transparent !important }`;
 
-/** A computed colour may be in any notation; painted, it is four bytes. */
-function hexColour(colour: string) {
+/** Computed colours may be in any notation; painted one over the other, they are four bytes. */
+function hexColour(...colours: string[]) {
   const paper = new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true })!;
-  paper.fillStyle = colour;
-  paper.fillRect(0, 0, 1, 1);
+  for (const colour of colours) {
+    paper.fillStyle = colour;
+    paper.fillRect(0, 0, 1, 1);
+  }
   const channels = [...paper.getImageData(0, 0, 1, 1).data.subarray(0, 3)];
   return channels.map((byte) => byte.toString(16).padStart(2, "0").toUpperCase()).join("");
+}
+
+/** What lies under the letters of a tag, from the lowest colour. */
+function grounds(tag: Element | null): string[] {
+  if (!tag) return ["white"];
+  const { backgroundColor, backgroundImage } = getComputedStyle(tag);
+  return [
+    ...grounds(tag.parentElement),
+    backgroundColor,
+    ...(backgroundImage.match(/\b(rgba?|color)\([^()]*\)/g) ?? []),
+  ];
 }
 
 const px = (length: string) => Number.parseFloat(length) || 0;
@@ -64,13 +80,14 @@ function emptyRunOf(element: Element): Run {
   const shift = SHIFTS[style.verticalAlign];
   // PowerPoint makes raised and lowered letters smaller by itself.
   const { fontSize } = shift ? getComputedStyle(element.parentElement!) : style;
+  const font = style.fontFamily.split(",")[0]!.replace(/["']/g, "").trim();
   return {
     t: "",
-    px: px(fontSize) * K,
+    px: px(fontSize) * K * (font === NARROW.font ? NARROW.size : 1),
     color: hexColour(style.color),
     b: Number(style.fontWeight) >= BOLD,
     i: style.fontStyle === "italic",
-    font: style.fontFamily.split(",")[0]!.replace(/["']/g, "").trim(),
+    font,
     shift,
     underline: under && {
       style: UNDERLINES[under.textDecorationStyle] ?? "sng",
@@ -89,6 +106,7 @@ const TOKEN = /\n|([ \t\r\f]+)|[^ \t\n\r\f]+/g;
  */
 function readText(element: Element, keepsLines: boolean) {
   const runs: Run[] = [];
+  const ground = hexColour(...grounds(element));
   let firstLine: DOMRect | undefined;
   /** Of the last word since a line break. */
   let lastPiece: DOMRect | undefined;
@@ -122,7 +140,8 @@ function readText(element: Element, keepsLines: boolean) {
     let run: Run | undefined;
     function write(text: string) {
       if (!run || run !== runs.at(-1)) {
-        run = emptyRunOf(parent);
+        const highlight = hexColour(...grounds(parent));
+        run = { ...emptyRunOf(parent), ...(highlight !== ground && { highlight }) };
         runs.push(run);
       }
       run.t += textTransform === "uppercase" ? text.toUpperCase() : text;
@@ -191,15 +210,6 @@ function widened(element: Element, align: SlideTextBox["align"], isOneLine: bool
   return { left: left - margin, right: right + margin };
 }
 
-/**
- * The width that lines which do not wrap may take: they grow away from the side that they are aligned to. They stay an
- * `em` from their neighbour, with which they would otherwise read as one sentence.
- */
-function widthToGrow({ left, right }: Edges, room: Edges, align: SlideTextBox["align"], em: number) {
-  const [before, after] = [Math.max(0, left - room.left - em), Math.max(0, room.right - em - right)];
-  return right - left + { l: after, just: after, r: before, ctr: 2 * Math.min(before, after) }[align];
-}
-
 const isWords = (node: Node) => node instanceof Text && node.data.trim() !== "";
 
 /** A tag around the whole text, as in a table's cell, may set it larger and with that its lines further apart. */
@@ -217,25 +227,24 @@ function partsOf(element: Element): Element[] {
   return isSplit ? tags.flatMap(partsOf) : [element];
 }
 
-/** A badge, a chip or a gap to fill in: the letters of a text box would flow over its place. */
+/** A badge or a gap to fill in: the letters of a text box would flow over its place. */
 function holdsItsPlace(tag: Element) {
-  const { display, lineHeight, paddingLeft, paddingRight, marginLeft, marginRight } = getComputedStyle(tag);
+  const { display, lineHeight, fontSize, paddingLeft, paddingRight, marginLeft, marginRight } = getComputedStyle(tag);
   if (display === "none") return false;
   const around = getComputedStyle(tag.parentElement!);
   const isOwnLine = display === "block" && lineHeight === around.lineHeight && !/flex|grid/.test(around.display);
-  const isSpaced = [paddingLeft, paddingRight, marginLeft, marginRight].some((length) => px(length) > SLACK.width);
-  return (display !== "inline" && !isOwnLine) || isSpaced || isPainted(tag);
+  const isSpaced = [paddingLeft, paddingRight, marginLeft, marginRight].some((length) => px(length) > px(fontSize) / 2);
+  return (display !== "inline" && !isOwnLine) || isSpaced;
 }
 
 /** PowerPoint has no line over letters; and a word inside a sentence of the picture would run into its neighbours. */
 function belongsToPicture(element: Element) {
-  const { backgroundClip, display } = getComputedStyle(element);
   const tags = all(element, "*");
+  const isGradient = (each: Element) => getComputedStyle(each).backgroundClip.includes("text");
   return (
-    [element, ...tags].some((each) => each.matches(FORMULAS) || decoration(each, "overline")) ||
+    [element, ...tags].some((each) => each.matches(FORMULAS) || decoration(each, "overline") || isGradient(each)) ||
     tags.some(holdsItsPlace) ||
-    backgroundClip.includes("text") ||
-    (display === "inline" && [...element.parentElement!.childNodes].some(isWords))
+    (getComputedStyle(element).display === "inline" && [...element.parentElement!.childNodes].some(isWords))
   );
 }
 
@@ -243,6 +252,11 @@ function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
   const style = getComputedStyle(element);
   const isShown = element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
   if (!isShown || belongsToPicture(element)) return undefined;
+  // PowerPoint has no border around words.
+  for (const tag of all(element, "*")) {
+    const { borderBottomWidth, borderBottomStyle, borderBottomColor } = getComputedStyle(tag);
+    if (px(borderBottomWidth)) tag.style.textDecoration = `underline ${borderBottomStyle} ${borderBottomColor}`;
+  }
   const isTitle = Number(style.fontWeight) >= BOLD || px(style.fontSize) >= TITLE_PX;
   const { runs, firstLine, wraps } = readText(element, isTitle);
   if (!firstLine) return undefined;
@@ -261,15 +275,6 @@ function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
   const left = align === "l" && !isOneLine ? Math.max(edge, lines.left) : edge;
   // A centred or right-aligned line begins further in without being indented.
   const indent = align === "ctr" || align === "r" ? 0 : Math.max(0, line.left - left);
-  const room = onStage(roomAround(element, letters.getBoundingClientRect()));
-  const width = wraps
-    ? right - left
-    : widthToGrow({ ...lines, left: Math.min(lines.left, line.left - indent) }, room, align, px(style.fontSize));
-  const shrink = shrinkToFit(runs, {
-    width: width * K,
-    indent: indent * K,
-    lines: wraps ? Math.max(Math.round((lines.bottom - top) / lh), Math.floor((room.bottom - top) / lh)) : 1,
-  });
   return {
     x: left * K,
     y: top * K,
@@ -279,7 +284,7 @@ function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
     lh: lh * K,
     align,
     nowrap: !wraps,
-    runs: runs.map((run) => ({ ...run, px: run.px * shrink })),
+    runs,
   };
 }
 
