@@ -23,8 +23,3 @@ test.each<[string, LessonBody, LessonBody | undefined]>([
   planCopier({ baseline, sent })(view, typed);
   expect(unsavedPlan(view, stored)).toEqual(given);
 });
-
-test("a copy that holds a control character comes back fit to be saved", () => {
-  planCopier({ baseline, sent: null })(view, bodyOf("một\vhai\x01", "a", "b"));
-  expect(unsavedPlan(view, baseline)).toEqual(bodyOf("một\nhai ", "a", "b"));
-});

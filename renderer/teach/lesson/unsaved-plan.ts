@@ -3,7 +3,6 @@
  * It is written with every key, and so holds only what differs from the stored text.
  */
 import { sameData } from "#core/artifact/fingerprint.ts";
-import { withoutControlChars } from "#core/base/plain-text.ts";
 import { lessonBodyFingerprint } from "#core/teach/lesson-body.ts";
 import type { LessonBody } from "#core/teach/lesson-model.ts";
 import type { LessonView } from "#core/teach/view.ts";
@@ -32,12 +31,8 @@ function changesOf(edited: unknown, origins: unknown[]): unknown {
   return mapMembers(edited, (member, key) => changesOf(member, originsOf(key)));
 }
 
-function withChanges(stored: unknown, changes: unknown): unknown {
-  if (changes === AS_STORED) return stored;
-  // The copy of an earlier release may hold the very character that kept the plan from being saved.
-  if (typeof changes === "string") return withoutControlChars(changes);
-  return mapMembers(changes, (member, key) => withChanges(memberOf(stored, key), member));
-}
+const withChanges = (stored: unknown, changes: unknown): unknown =>
+  changes === AS_STORED ? stored : mapMembers(changes, (member, key) => withChanges(memberOf(stored, key), member));
 
 /**
  * Answers what writes the copy. Should the window close during a save, nobody would hear how that has ended: the copy
