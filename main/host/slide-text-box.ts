@@ -3,11 +3,6 @@ import { z } from "zod";
 /** A mark that only the writer of the slides reads: one of another type is as good as none. */
 const Flag = z.boolean().optional().catch(undefined);
 
-const Numbering = z.object({
-  scheme: z.enum(["arabicPeriod", "alphaLcPeriod", "alphaUcPeriod", "romanLcPeriod", "romanUcPeriod"]),
-  n: z.int().min(1).max(32_767),
-});
-
 /** One measured text of a captured slide, in px of a 1280 × 720 slide. The page reports it, so it is checked here. */
 export const SlideTextBox = z.looseObject({
   x: z.number(),
@@ -20,11 +15,6 @@ export const SlideTextBox = z.looseObject({
   lh: z.number(),
   align: z.enum(["l", "ctr", "r", "just"]),
   nowrap: Flag,
-  /** The bullet or number of a list's item. It takes the first `hang` px of the box. */
-  marker: z
-    .object({ sign: z.string().length(1).or(Numbering), color: z.string(), hang: z.number() })
-    .optional()
-    .catch(undefined),
   runs: z.array(
     z.looseObject({
       t: z.string(),

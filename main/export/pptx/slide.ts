@@ -36,14 +36,6 @@ function pptxTextRun({ t, px, b, i, underline, strike, highlight, shift, color, 
   );
 }
 
-function bullet({ sign, color }: NonNullable<SlideTextBox["marker"]>) {
-  const mark =
-    typeof sign === "string"
-      ? `<a:buFont typeface="Arial"/><a:buChar char="${escapeXml(sign)}"/>`
-      : `<a:buAutoNum type="${sign.scheme}" startAt="${sign.n}"/>`;
-  return `<a:buClr>${colour(color)}</a:buClr>${mark}`;
-}
-
 function paragraphsOf(runs: Run[]) {
   const paragraphs: Run[][] = [[]];
   for (const run of runs) {
@@ -53,17 +45,15 @@ function paragraphsOf(runs: Run[]) {
   return paragraphs;
 }
 
-function pptxTextBox({ x, y, w, h, indent, lh, align, nowrap, marker, runs }: SlideTextBox, id: number) {
+function pptxTextBox({ x, y, w, h, indent, lh, align, nowrap, runs }: SlideTextBox, id: number) {
   const spacing =
     `<a:lnSpc><a:spcPts val="${lineSpacing(lh)}"/></a:lnSpc>` +
     '<a:spcBef><a:spcPts val="0"/></a:spcBef><a:spcAft><a:spcPts val="0"/></a:spcAft>';
   const paragraphs = paragraphsOf(runs).map((paragraph, index) => {
-    const margin = emu(marker?.hang ?? 0);
-    const firstLine = index === 0 ? emu(indent) - margin : 0;
-    const mark = index === 0 && marker ? bullet(marker) : "<a:buNone/>";
+    const firstLine = index === 0 && indent > 0 ? ` indent="${emu(indent)}"` : "";
     const endSize = fontSize((paragraph[0] ?? runs.find(({ br }) => !br))?.px ?? DEFAULT_PX);
     return (
-      `<a:p><a:pPr marL="${margin}"${firstLine ? ` indent="${firstLine}"` : ""} algn="${align}">${spacing}${mark}</a:pPr>` +
+      `<a:p><a:pPr marL="0"${firstLine} algn="${align}">${spacing}<a:buNone/></a:pPr>` +
       `${paragraph.map(pptxTextRun).join("")}<a:endParaRPr lang="vi-VN" sz="${endSize}" dirty="0"/></a:p>`
     );
   });

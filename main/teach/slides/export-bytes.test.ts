@@ -52,20 +52,18 @@ test("texts become boxes and leave the picture; formulas stay in it", async () =
   expect([await isPictureBlank(bytes, 1), await isPictureBlank(bytes, 2)]).toEqual([true, false]);
 });
 
-test("numbers, bullets and the lines of a text go into its box, or else stay in the picture", async () => {
-  const inBoxes = `<ol start="3"><li>a</li><li>b<br>c</li></ol><ul><li>clean<u><b>ed</b></u></li></ul>
+test("the marks and lines of a text go into its box; overlines and the markers of a list stay in the picture", async () => {
+  const inBoxes = `<p>clean<u><b>ed</b></u></p>
     <div style="text-decoration:line-through red"><p style="user-select:none;-webkit-text-fill-color:red;text-shadow:0 2px red">goed</p></div>
     <p>walk<b style="background:linear-gradient(#0000 60%, #ff08 60%);border:2px solid red;padding:0 8px">s</b></p>`;
-  const inPicture = ["<ul style='list-style:\"✓\"'><li>a</li></ul>", '<p style="text-decoration:overline">abc</p>'];
+  const inPicture = ["<ol><li>a</li></ol>", '<p style="text-decoration:overline">abc</p>'];
   const bytes = await exported(
     "pptx",
     [inBoxes, ...inPicture].map((html) => ({ html })),
   );
   expect(await packageProblems(bytes, "pptx")).toEqual([]);
   expect(boxesOf(bytes)).toEqual([
-    expect.stringContaining('type="arabicPeriod" startAt="3"'),
-    expect.stringMatching(/startAt="4".*>b<.*<a:buNone\/>.*>c</),
-    expect.stringMatching(/<a:buChar char="•".*>clean<.* b="1" u="sng".*>ed</),
+    expect.stringMatching(/>clean<.* b="1" u="sng".*>ed</),
     expect.stringContaining('strike="sngStrike"'),
     expect.stringMatching(/>walk<.* u="sng".*<a:highlight><a:srgbClr val="FAFD76".*<a:uFill>.*"FF0000".*>s</),
   ]);

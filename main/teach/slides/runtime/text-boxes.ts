@@ -3,7 +3,6 @@
  * What a box cannot show, such as a formula, stays in the picture.
  */
 import type { SlideTextBox } from "../../../host/slide-text-box.ts";
-import { listItems, listMarker } from "./list-markers.ts";
 import { all, FORMULAS, painted, STAGE } from "./page.ts";
 
 type Run = SlideTextBox["runs"][number];
@@ -38,8 +37,7 @@ const hiddenLetters = new Highlight();
 const HIDING_STYLE = `
 ::highlight(lx-pptx-an) { color: transparent; -webkit-text-fill-color: transparent }
 .lx-pptx-an, .lx-pptx-an * { text-shadow: none !important }
-.lx-pptx-an * { background: none !important; border-color: transparent !important }
-.lx-pptx-dau::marker { color: transparent !important }`;
+.lx-pptx-an * { background: none !important; border-color: transparent !important }`;
 
 /** Computed colours may be in any notation; painted one over the other, they are four bytes. */
 function hexColour(...colours: string[]) {
@@ -288,15 +286,6 @@ function textBox(element: Element, onStage: OnStage): SlideTextBox | undefined {
   };
 }
 
-/** The box reaches out to the left, over the place of its marker. */
-function addMarker(item: Element, box: SlideTextBox) {
-  const { sign, hangEm } = listMarker(item)!;
-  const hang = Math.min(box.x, hangEm * px(getComputedStyle(item).fontSize) * K);
-  const color = hexColour(getComputedStyle(item, "::marker").color);
-  Object.assign(box, { x: box.x - hang, w: box.w + hang, marker: { sign, color, hang } });
-  item.classList.add("lx-pptx-dau");
-}
-
 function hideLetters(element: Element) {
   const letters = new Range();
   letters.selectNodeContents(element);
@@ -313,22 +302,12 @@ export async function takeTextBoxes(section: HTMLElement | undefined, scale: num
     right: (right - x) / scale,
     bottom: (bottom - y) / scale,
   });
-  const boxes = new Map<Element, SlideTextBox>();
-  for (const element of all(section, "[data-lx-t]").flatMap(partsOf)) {
-    const box = textBox(element, onStage);
-    if (box) boxes.set(element, box);
-  }
-  // A list's markers look alike: where one must stay in the picture, all do.
-  function takesMarker(item: Element) {
-    const box = boxes.get(item);
-    return box?.align === "l" && box.indent < 1 && listMarker(item);
-  }
-  const marked = [...boxes].filter(([element]) => element.matches("li") && listItems(element).every(takesMarker));
-  for (const [item, box] of marked) addMarker(item, box);
+  const texts = all(section, "[data-lx-t]").flatMap(partsOf);
+  const boxes = texts.map((element) => textBox(element, onStage));
   hiddenLetters.clear();
-  for (const element of boxes.keys()) hideLetters(element);
+  for (const [at, element] of texts.entries()) if (boxes[at]) hideLetters(element);
   await painted();
-  return [...boxes.values()];
+  return boxes.filter(Boolean);
 }
 
 export function addHidingStyle() {
