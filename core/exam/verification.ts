@@ -100,10 +100,7 @@ const wording = (question: ExamQuestion) => [
  */
 const answerText = (question: ExamQuestion) =>
   question.loai === "tn" && question.dapAn
-    ? trimLines(question.phuongAn[question.dapAn - 1]!.normalize("NFC")).replace(
-        /(?<=\S)\s+/g,
-        (blanks) => /\n *$/.exec(blanks)?.[0] ?? " ",
-      )
+    ? trimLines(question.phuongAn[question.dapAn - 1]!.normalize("NFC")).replace(/(?<=\S)[^\S\n]+/g, " ")
     : "";
 
 export const verifyStateOf = ({ changes, partial, unsettled }: VerifiedBank): VerificationRecord =>

@@ -1,7 +1,7 @@
 import { type ComponentProps, useId } from "react";
+import { fullFieldText } from "../texts/limit-texts.ts";
 import { classes } from "./classes.ts";
 import { Field, type FieldProps, fieldAttributes } from "./Field.tsx";
-import { useCutNotice } from "./use-cut-notice.ts";
 
 export function Textarea({
   label,
@@ -15,8 +15,7 @@ export function Textarea({
 }: ComponentProps<"textarea"> & FieldProps) {
   const ownId = useId();
   const controlId = id ?? ownId;
-  const cut = useCutNotice(controlId, rest.value, rest.maxLength);
-  const field = { label, hint, notice: notice ?? cut, error, required };
+  const field = { label, hint, notice: notice ?? fullFieldText(rest.value, rest.maxLength), error, required };
   return (
     <Field {...field} controlId={controlId}>
       <textarea

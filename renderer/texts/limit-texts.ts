@@ -11,6 +11,10 @@ export const limitTexts = {
   full: (max: number) => `Ô này chứa tối đa ${formatInteger(max)} ký tự nên phần vượt quá không được nhận.`,
 };
 
+/** A field drops what goes beyond its `maxLength` without a word. A character of two units leaves the last place empty. */
+export const fullFieldText = (value: unknown, maxLength = Number.POSITIVE_INFINITY) =>
+  String(value).length >= maxLength - 1 ? limitTexts.full(maxLength) : null;
+
 /** Why a list that is typed one item to a line cannot be stored; null when it can. Blank lines are no items. */
 export function listExcessText(lines: string[], max: { lines: number; length: number }) {
   const lengths = lines.map((line) => line.trimEnd().length);

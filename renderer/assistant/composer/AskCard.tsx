@@ -5,8 +5,8 @@ import { FieldNotice } from "../../kit/Field.tsx";
 import { IconButton } from "../../kit/IconButton.tsx";
 import { Icon } from "../../kit/icons.tsx";
 import { inPlace } from "../../kit/in-place.tsx";
-import { useCutNotice } from "../../kit/use-cut-notice.ts";
 import { isComposingKey, repeatGuard } from "../../shell/key-guards.ts";
+import { fullFieldText } from "../../texts/limit-texts.ts";
 import { OfferText } from "./OfferText.tsx";
 import type { AskAnswer, AskQuestion } from "./use-ask-card.ts";
 
@@ -29,7 +29,6 @@ export function AskCard({
   const titleId = useId();
   const fieldId = useId();
   const [ownWords, setOwnWords] = useState("");
-  const cut = useCutNotice(fieldId, ownWords, FREE_ANSWER_MAX);
   const { cau, chon } = questions[index]!;
 
   function closeOnEscape(event: KeyboardEvent) {
@@ -105,7 +104,7 @@ export function AskCard({
           Bỏ qua
         </Button>
       </div>
-      <FieldNotice controlId={fieldId} notice={cut} />
+      <FieldNotice controlId={fieldId} notice={fullFieldText(ownWords, FREE_ANSWER_MAX)} />
     </fieldset>
   );
 }

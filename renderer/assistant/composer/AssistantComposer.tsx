@@ -5,7 +5,6 @@ import type { Level } from "#core/base/vocabularies.ts";
 import { Button } from "../../kit/Button.tsx";
 import { IconButton } from "../../kit/IconButton.tsx";
 import { Icon } from "../../kit/icons.tsx";
-import { useCutNotice } from "../../kit/use-cut-notice.ts";
 import { isComposingKey, keyGuard } from "../../shell/key-guards.ts";
 import { assistantShortcutLabel } from "../../shell/shortcuts.ts";
 import { appTexts } from "../../texts/app-texts.ts";
@@ -97,8 +96,7 @@ export function AssistantComposer({
   const count =
     draft.length >= COUNTED_FROM * maxLength &&
     appTexts.messageLength(formatInteger(draft.length), formatInteger(maxLength));
-  const fieldId = useId();
-  const note = useCutNotice(fieldId, draft, maxLength) || count || rewrite.notice;
+  const note = count || rewrite.notice;
 
   return (
     <div className={`lx-as-composer lx-as-composer--${variant}`}>
@@ -125,7 +123,6 @@ export function AssistantComposer({
         {modeChanges > 0 && <span key={modeChanges} className="lx-as-box__flash" />}
         <textarea
           ref={field}
-          id={fieldId}
           aria-label={assistantTexts.prompt}
           aria-describedby={locked ? lockId : undefined}
           rows={variant === "panel" ? 2 : 3}
