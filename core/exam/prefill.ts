@@ -52,32 +52,31 @@ const SPELLINGS = [
 
 type NameRule = (name: string, wanted: string) => boolean;
 
-/** All that fit in the first spelling in which any does. */
-function filterSpelled<Named extends { name: string }>(fits: NameRule, list: readonly Named[], wanted = "") {
-  const found = SPELLINGS.map((spell) => list.filter(({ name }) => spell(wanted) && fits(spell(name), spell(wanted))));
+/** All that fit by the first rule, and in its first spelling, by which any does. */
+function findNamed<Named extends { name: string }>(list: readonly Named[], wanted = "", ...rules: NameRule[]) {
+  const ways = rules.flatMap((fits) => SPELLINGS.map((spell) => ({ fits, spell })));
+  const found = ways.map(({ fits, spell }) =>
+    list.filter(({ name }) => spell(wanted) && fits(spell(name), spell(wanted))),
+  );
   return found.find(({ length }) => length > 0) ?? [];
 }
-
-const findSpelled =
-  (fits: NameRule) =>
-  <Named extends { name: string }>(list: readonly Named[], wanted?: string) =>
-    filterSpelled(fits, list, wanted)[0];
 
 /** What a teacher says before a name: "chương Dao động", "Bài 22. Quang hợp ở thực vật". */
 const NAME_LEAD = /^(chương|chuong|chủ đề|chu de|bài|bai)( \d+)? /;
 
 const isCalled: NameRule = (name, wanted) => name === wanted || name === wanted.replace(NAME_LEAD, "");
+const hasWords: NameRule = (name, wanted) => ` ${name} `.includes(` ${wanted} `);
+const hasPart: NameRule = (name, wanted) => name.includes(wanted);
 
-export const findByWholeName = findSpelled(isCalled);
-const findByWords = findSpelled((name, wanted) => ` ${name} `.includes(` ${wanted} `));
-const findByPart = findSpelled((name, wanted) => name.includes(wanted));
+export const findByWholeName = <Named extends { name: string }>(list: readonly Named[], wanted?: string) =>
+  findNamed(list, wanted, isCalled)[0];
 
 /** The one that is called so, else the first whose name holds the fragment: "Âm" is in "Sóng âm" before "Nam châm". */
-export const findByName: typeof findByPart = (list, fragment) =>
-  findByWholeName(list, fragment) ?? findByWords(list, fragment) ?? findByPart(list, fragment);
+export const findByName = <Named extends { name: string }>(list: readonly Named[], fragment?: string) =>
+  findNamed(list, fragment, isCalled, hasWords, hasPart)[0];
 
 /** "Ester, lipid và carbohydrate" names two chapters whole. */
-const standsIn: NameRule = (name, wanted) => ` ${wanted} `.includes(` ${name.replace(/^(chương|chuong) \d+ /, "")} `);
+const standsIn: NameRule = (name, wanted) => hasWords(wanted, name.replace(/^(chương|chuong) \d+ /, ""));
 
 /** The indexes of the chapters that a teacher means. "Chapter 3" is the one called so; only where none is, the third. */
 export function pickChapters(
@@ -86,7 +85,7 @@ export function pickChapters(
 ) {
   if (!chuong) {
     const named = findByName(chapters, chuongTen);
-    return (named ? [named] : filterSpelled(standsIn, chapters, chuongTen)).map(({ index }) => index);
+    return (named ? [named] : findNamed(chapters, chuongTen, standsIn)).map(({ index }) => index);
   }
   const printed = chapters.map(({ name }) => /^\s*Chương\s+(\d+)/iu.exec(name)?.[1]);
   const numbers = printed.some(Boolean) ? printed.map(Number) : chapters.map(({ index }) => index);
@@ -103,11 +102,9 @@ const holdsWords: NameRule = (name, wanted) => RegExp(` ${wanted.replaceAll(" ",
 export function chapterOfNamedTopics(chapters: readonly PackagedChapter[], { chuong, chuongTen }: ExamPrefill) {
   if (chuong || findByName(chapters, chuongTen)) return undefined;
   const all = chapters.flatMap(({ topics }) => topics);
-  const meant = [isCalled, holdsWords]
-    .map((fits) => filterSpelled(fits, all, chuongTen))
-    .find(({ length }) => length > 0);
-  const owner = meant && chapters.find(({ topics }) => meant.every((topic) => topics.includes(topic)));
-  return owner && { ...owner, topics: meant };
+  const meant = findNamed(all, chuongTen, isCalled, holdsWords);
+  const owner = meant.length > 0 && chapters.find(({ topics }) => meant.every((topic) => topics.includes(topic)));
+  return owner ? { ...owner, topics: meant } : undefined;
 }
 
 /** The kind of test decides how many questions it has; where none is named, its length. */
