@@ -1,6 +1,6 @@
 /** Gathers what an answer may rest on (facts, passages, earlier turns) into the request for it. */
 import { type ChatDocument, type ContextFact, type ContextItem, REPORT_ITEM } from "#core/assistant/context.ts";
-import { CONTEXT_MAX_BYTES, contextBudgetBytes } from "#core/assistant/context-budget.ts";
+import { contextBudgetBytes } from "#core/assistant/context-budget.ts";
 import type { ChatInput } from "#core/assistant/input.ts";
 import { jsonUtf8Size } from "#core/base/byte-size.ts";
 import { ProjectStatus } from "#core/base/vocabularies.ts";
@@ -18,12 +18,7 @@ import { historyTurns, withoutLockedAnswers } from "./history.ts";
 import type { Question } from "./question.ts";
 import { NO_DOCUMENTS, QuestionDocuments } from "./question-documents.ts";
 
-/**
- * There, as beside an open report, a question is first about what is shown, and nearly any words find passages: beyond
- * so many bytes these give way to the screen's facts.
- */
 const EDITOR_SCREENS: readonly Question["screen"][] = ["exam", "lesson", "deck"];
-const FOUND_PASSAGES_BYTES = CONTEXT_MAX_BYTES / 4;
 
 /** `earlier` are the messages of the conversation before the question. */
 export function Requests(
@@ -93,10 +88,10 @@ export function Requests(
     first() {
       const guide = projectId === null ? [] : projectGuide(db(), projectId, overviewsNow());
       const items = withoutAiOffProjects(mergeGuide(question.context, [...sources.justAdded, ...guide]));
+      // There a question is first about what is shown. Nearly any words find passages, which get the room that is left.
       const isAboutScreen = EDITOR_SCREENS.includes(screen) || items.some(({ id }) => id.startsWith(REPORT_ITEM));
-      const mostClaimed = !pinned && isAboutScreen ? FOUND_PASSAGES_BYTES : Infinity;
       return assemble((entries) => {
-        const claimed = Math.min(mostClaimed, entries.length > 0 ? jsonUtf8Size(entries) : 0);
+        const claimed = (isAboutScreen && !pinned) || entries.length === 0 ? 0 : jsonUtf8Size(entries);
         return trimContextItems(items, claimed, contextBudgetBytes(entries));
       });
     },
