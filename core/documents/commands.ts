@@ -1,6 +1,6 @@
 /** The commands by which the interface has the main process import, list and open source documents. */
 import { z } from "zod";
-import type { CommandEntry } from "../base/command.ts";
+import { type CommandEntry, EmptyRecord } from "../base/command.ts";
 import { Uuid } from "../base/values.ts";
 import { Level } from "../base/vocabularies.ts";
 import { DocumentRow, DocumentView } from "./view.ts";
@@ -21,6 +21,8 @@ export const DOCUMENT_COMMANDS = {
     input: z.strictObject({ level: Level }),
     output: z.strictObject({ outcome: ImportOutcome, projectId: Uuid.nullable(), documentId: Uuid.nullable() }),
   },
+  /** For one that was given up with "READING_CRASHED". */
+  readDocumentAgain: { input: z.strictObject({ documentId: Uuid }), output: EmptyRecord },
   /** Newest first. */
   listDocuments: {
     input: z.strictObject({ projectId: Uuid }),

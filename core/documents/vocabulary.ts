@@ -141,13 +141,17 @@ export const STITCH_REASONS = ["sentence_or_heading", "table_columns", "table_or
 export const StitchReason = z.enum(STITCH_REASONS);
 export type StitchReason = z.infer<typeof StitchReason>;
 
-/** What a document remembers of a failed read; every other failure is an "INTERNAL_ERROR". */
+/**
+ * What a document remembers of a failed read; every other failure is an "INTERNAL_ERROR". After "READING_CRASHED" it is
+ * still to be read.
+ */
 export const DOCUMENT_READ_ERRORS = [
   "DOCUMENT_UNREADABLE",
   "DOCUMENT_ENCRYPTED",
   "DOCUMENT_UNSUPPORTED",
   "DOCUMENT_TOO_MANY_PAGES",
   "INTERNAL_ERROR",
+  "READING_CRASHED",
 ] as const;
 export const DocumentReadError = z.enum(DOCUMENT_READ_ERRORS);
 export type DocumentReadError = z.infer<typeof DocumentReadError>;

@@ -162,6 +162,23 @@ const countBlocks = (db: DatabaseSync, documentId: string) =>
 export const listDocumentsBeingRead = (db: DatabaseSync) =>
   sql(db, "SELECT * FROM document WHERE status = 'reading' ORDER BY created_at, id").all().map(toDocument);
 
+/** Where the application died during so many reads of a document, that may well be the reason. */
+const MAX_DEADLY_READS = 2;
+
+/** False for a document that seems deadly: it waits until the teacher has it tried again. */
+export function beginRead(db: DatabaseSync, documentId: string) {
+  const row = sql(
+    db,
+    `UPDATE document SET reads_begun = reads_begun + 1, read_error = iif(reads_begun < ?, NULL, 'READING_CRASHED')
+     WHERE id = ? RETURNING read_error`,
+  ).get(MAX_DEADLY_READS, documentId);
+  return row?.read_error === null;
+}
+
+/** For a read that the application has outlived, and for one that is to be tried again. */
+export const forgetBegunReads = (db: DatabaseSync, documentId: string) =>
+  sql(db, "UPDATE document SET reads_begun = 0, read_error = NULL WHERE id = ? AND status = 'reading'").run(documentId);
+
 /** The documents whose pages can be drawn, of all projects, oldest first. */
 export const listPageImageDocumentIds = (db: DatabaseSync) =>
   sql(db, "SELECT id FROM document WHERE kind IN ('pdf', 'image') ORDER BY created_at, id")

@@ -20,6 +20,10 @@ export const documentCommands = ({ documents, createProject }: DocumentNeeds) =>
       const projectId = createProject(level, projectNameFromFile(path));
       return { projectId, ...(await documents.importFile(projectId, path)) };
     },
+    readDocumentAgain: ({ documentId }) => {
+      documents.readAgain(documentId);
+      return {};
+    },
     listDocuments: ({ projectId }) => ({ rows: documents.list(projectId) }),
     getDocument: ({ documentId }) => documents.view(documentId),
   });

@@ -102,6 +102,22 @@ async function restart(app: App, options: Parameters<typeof start>[0]) {
 const storedFiles = ({ core }: App) =>
   readdirSync(core.paths.storeDir, { recursive: true, encoding: "utf8" }).filter((name) => /\.(pdf|json)$/.test(name));
 
+test("a document during whose reading the application died twice is read again only when the teacher asks", async () => {
+  const read = () => {};
+  let app = start({ read });
+  const { documentId } = await app.add();
+  for (const next of [{ read }, {}]) {
+    await vi.waitFor(() => expect(app.reads).toHaveLength(1));
+    // Nothing of the end reaches the store, as after a kill.
+    app.core.store.close();
+    app = await restart(app, next);
+  }
+  expect(await app.settled()).toMatchObject({ status: "reading", readError: "READING_CRASHED" });
+  expect(app.reads).toEqual([]);
+  await dispatchCommand(app.handlers, "readDocumentAgain", { documentId });
+  expect(await app.settled()).toMatchObject({ status: "read_not_mapped", readError: null });
+});
+
 test("a file is imported once, even when it is added twice at the same time", async () => {
   const app = start();
   const [first, second] = await Promise.all([app.add("a.pdf", "x"), app.add("b.pdf", "x")]);

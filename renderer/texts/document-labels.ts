@@ -71,6 +71,7 @@ export const readErrorLabels: Record<DocumentReadError, string> = {
   DOCUMENT_UNSUPPORTED: "Định dạng chưa hỗ trợ.",
   DOCUMENT_TOO_MANY_PAGES: "Tệp quá 300 trang.",
   INTERNAL_ERROR: "Lỗi khi đọc, thầy cô thử nạp lại tệp sau.",
+  READING_CRASHED: "App đã hai lần tắt đột ngột khi đang đọc tệp này.",
 };
 
 /** "needs_ocr" while a page waits for recognition; after it, one of the last two unless its text came out clean. */

@@ -2,12 +2,14 @@
  * The main process never reads a document itself. Three lanes of the document worker do, one for each kind of work, so
  * that a new file is inspected at once while one book is read and another recognised.
  */
+import { setTimeout as sleep } from "node:timers/promises";
 import { Worker } from "node:worker_threads";
 import type { ReadInput, WorkerJob, WorkerResults, WorkerStartData } from "#worker/messages.ts";
 import type { ReadOptions } from "#worker/read-page.ts";
 import type { DocumentResources } from "./resources.ts";
 import { type LaneJob, type WorkerHandle, WorkerLane } from "./worker-lane.ts";
 
+/** Each holds for a thread's heap, and again for what lies outside it, such as the file and its pictures. */
 const workerHeapMb = { read: 1408, inspect: 512, recognize: 1024 };
 
 const TIME_LIMITS = {
@@ -20,11 +22,26 @@ const TIME_LIMITS = {
 
 export type SpawnWorker = (heapMb: number) => WorkerHandle;
 
-export const spawnDocumentWorker = (resources: DocumentResources, heapMb: number): WorkerHandle =>
-  new Worker(new URL("../../../worker/document-worker.ts", import.meta.url), {
+const MEMORY_CHECK_MS = 500;
+
+/** The runtime limits only the heap, while a small font in a file may unpack to gigabytes outside it. */
+async function endWhenOverfull(thread: Worker, limitMb: number) {
+  try {
+    while ((await thread.getHeapStatistics()).external_memory < limitMb * 2 ** 20) await sleep(MEMORY_CHECK_MS);
+    await thread.terminate();
+  } catch {
+    // The thread has ended by itself.
+  }
+}
+
+export function spawnDocumentWorker(resources: DocumentResources, heapMb: number): WorkerHandle {
+  const thread = new Worker(new URL("../../../worker/document-worker.ts", import.meta.url), {
     workerData: { resources } satisfies WorkerStartData,
     resourceLimits: { maxOldGenerationSizeMb: heapMb },
   });
+  thread.once("online", () => endWhenOverfull(thread, heapMb));
+  return thread;
+}
 
 type ReadJobOptions = Pick<ReadOptions, "onStart" | "onPage"> & { signal?: AbortSignal };
 

@@ -4,7 +4,7 @@
  */
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { listDocumentsToSettle, listPagesToSettle } from "#data/documents/page-preparation.ts";
-import { listDocumentsBeingRead } from "#data/documents/records.ts";
+import { forgetBegunReads, listDocumentsBeingRead } from "#data/documents/records.ts";
 import type { ReadInput } from "#worker/messages.ts";
 import { DocumentQueue } from "../document-queue.ts";
 import { emitDocuments } from "../emit.ts";
@@ -84,6 +84,12 @@ export function DocumentsService(tools: ReadTools & { reader: Pick<WorkerPool, "
 
     resume() {
       for (const { id } of listDocumentsBeingRead(db())) if (!reads.has(id)) reads.add("read", id);
+    },
+    readAgain(documentId: string) {
+      if (reads.has(documentId)) return;
+      forgetBegunReads(db(), documentId);
+      emitDocuments(core);
+      reads.add("read", documentId);
     },
     applyOcr,
     /** Settles the pages that wait for nothing: recognised just before the last end, or left so by an older version. */

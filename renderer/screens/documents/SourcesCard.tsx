@@ -67,15 +67,27 @@ export function SourcesCard({ project, onAttached }: { project: ProjectRow; onAt
         <TableCell className="lx-source-card__fact">{documentReadSummary(document)}</TableCell>
         <TableCell className="lx-source-card__fact">{dateLabel(document.createdAt)}</TableCell>
         <TableCell>
-          <Button
-            variant="ghost"
-            size="sm"
-            aria-label={`${sourceTexts.view} ${name}`}
-            disabled={isReading}
-            onClick={() => setViewed(id)}
-          >
-            {sourceTexts.view}
-          </Button>
+          {isReading && document.readError ? (
+            <Button
+              variant="ghost"
+              size="sm"
+              busy={isBusy(id)}
+              disabled={archived}
+              onClick={() => change(id, callCommand("readDocumentAgain", { documentId: id }))}
+            >
+              Thử lại
+            </Button>
+          ) : (
+            <Button
+              variant="ghost"
+              size="sm"
+              aria-label={`${sourceTexts.view} ${name}`}
+              disabled={isReading}
+              onClick={() => setViewed(id)}
+            >
+              {sourceTexts.view}
+            </Button>
+          )}
         </TableCell>
       </TableRow>
     );
