@@ -2,6 +2,7 @@
 import { type BrowserOptions, startBrowser } from "./browser.ts";
 import { HiddenWindow, type HiddenWindowOptions } from "./hidden-window.ts";
 import { answerRequests } from "./requests.ts";
+import { endHeavyPages } from "./watchdog.ts";
 
 const FLAGS = [
   "--mute-audio",
@@ -24,6 +25,7 @@ async function start(options: Options) {
   await browser.ready;
   const windows = new Map<string, HiddenWindow>();
   browser.browser.tell("Browser.setDownloadBehavior", { behavior: "deny" });
+  endHeavyPages(browser.browser, browser.ended);
   await answerRequests(browser.browser, async ({ url, frame, from }) => {
     const found = await windows.get(frame)?.answer(url, from !== undefined);
     return found && { ...found, headers: [...found.headers, SANDBOX] };

@@ -64,6 +64,14 @@ test("a frame that answers but holds too much memory is ended, and its page is t
   expect(await told.promise).toBe("ended");
 });
 
+test("a hidden page that computes and takes ever more memory is ended", async () => {
+  const windows = HiddenWindows({ executable: findBrowser(), profile: newProfile() });
+  onTestFinished(windows.close);
+  const page = await windows.open({ width: 100, height: 100 });
+  const greedy = "for (held = []; ; ) held.push(new Uint8Array(2 ** 26).fill(1))";
+  await expect(page.evaluate(greedy)).rejects.toThrow("crashed");
+});
+
 freezable("hidden calls fail as a hang then, and the next window opens", async () => {
   const profile = newProfile();
   const windows = HiddenWindows({ executable: findBrowser(), profile });

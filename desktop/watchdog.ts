@@ -2,8 +2,9 @@
  * A page can flood its browser with messages until that answers nobody, notices nothing and grows without bound. These
  * see to it that such a browser ends, while this process lives and when it is gone, and so does a frame that runs away.
  */
-import { spawn } from "node:child_process";
+import { execFile, spawn } from "node:child_process";
 import { setTimeout as sleep } from "node:timers/promises";
+import { promisify } from "node:util";
 import type { Session } from "./protocol.ts";
 
 const BEAT_MS = 1000;
@@ -80,6 +81,41 @@ export async function endWhenRunaway(frame: Session, page: Session, gone: Promis
     } else if (++waiting >= SILENT_FRAME_BEATS) return frame.tell("Page.crash");
     await sleep(BEAT_MS, undefined, { ref: false });
     await page.send("Runtime.evaluate", { expression: "0" }).catch(() => {});
+  }
+}
+
+/** What a page of its own may hold: to draw a page that was scanned at 600 dots per inch takes 0.8 gigabytes. */
+const PAGE_BYTES = 2 ** 31;
+const WEIGHING_MS = 2000;
+
+/** The processes of this computer by id, with the kilobytes that each holds, as the system's own tool lists them. */
+async function weighProcesses() {
+  const windows = process.platform === "win32";
+  const list = promisify(execFile);
+  const { stdout } = await (windows ? list("tasklist", ["/fo", "csv", "/nh"]) : list("ps", ["-eo", "pid=,rss="]));
+  return new Map(
+    stdout.split("\n").map((line) => {
+      const fields = windows ? line.split('","').slice(1) : line.trim().split(/ +/);
+      return [Number(fields[0]), Number(fields.at(-1)?.replace(/\D/g, ""))];
+    }),
+  );
+}
+
+/** Ends the process of a page that takes ever more memory. One that computes answers no question, so the system is asked. */
+export async function endHeavyPages(browser: Session, ended: Promise<unknown>) {
+  let watching = true;
+  ended.then(() => (watching = false));
+  while (watching) {
+    await sleep(WEIGHING_MS, undefined, { ref: false });
+    try {
+      const { processInfo } = await browser.send("SystemInfo.getProcessInfo");
+      const held = await weighProcesses();
+      for (const { type, id } of processInfo) {
+        if (type === "renderer" && held.get(id)! * 1024 > PAGE_BYTES) process.kill(id, "SIGKILL");
+      }
+    } catch {
+      // The browser or the page has just ended, or the system has no such tool.
+    }
   }
 }
 

@@ -1,9 +1,11 @@
 import { on } from "node:events";
 import { Worker } from "node:worker_threads";
+import { PDFDocument, PDFName } from "@cantoo/pdf-lib";
 import { afterAll, expect, test } from "vitest";
 import { DocumentReading } from "#core/documents/reading.ts";
 import { toPgm } from "#core/picture/gray.ts";
 import { resolveDocumentResources } from "#main/documents/engine/resources.ts";
+import { spawnDocumentWorker } from "#main/documents/engine/worker-pool.ts";
 import type { ReadInput, WorkerJob, WorkerReply } from "./messages.ts";
 import { parseTsv } from "./ocr/tsv.ts";
 import { docxFile, pptxFile } from "./testing/office-files.ts";
@@ -80,6 +82,19 @@ test("with OCR files, a page is recognised", async ({ onTestFinished }) => {
     "làm",
     "bài",
   ]);
+});
+
+test("a page that unpacks to more than the thread may hold ends it", async () => {
+  const file = await PDFDocument.create();
+  const contents = file.context.flateStream("\n".repeat(2 ** 27));
+  file.addPage().node.set(PDFName.of("Contents"), file.context.register(contents));
+  const bytes = await file.save();
+  const thread = spawnDocumentWorker(resolveDocumentResources({ isPackaged: false }), 150);
+  const replies: WorkerReply[] = [];
+  thread.on("message", (reply) => replies.push(reply));
+  thread.postMessage({ id: 7, op: "read", input: { documentId: DOCUMENT_ID, kind: "pdf", bytes } });
+  await new Promise<void>((ended) => thread.on("exit", ended));
+  expect(replies.map(({ type }) => type)).toEqual(["accepted", "start"]);
 });
 
 test("a read reports each page, and turns a legacy font into Unicode", async () => {
