@@ -136,7 +136,7 @@ export function findDocumentText(db: DatabaseSync, projectId: string, documentId
   const row = sql(
     db,
     `SELECT name, (SELECT total(chars) FROM document_chunk WHERE document_id = document.id) AS chars,
-            status = 'reading' OR genre IS NULL OR (read_error IS NULL AND EXISTS (
+            read_error IS NULL AND (status = 'reading' OR genre IS NULL OR EXISTS (
               SELECT 1 FROM document_page AS page WHERE document_id = document.id AND page.status = 'pending')) AS busy
      FROM document WHERE project_id = ? AND id = ?`,
   ).get(projectId, documentId);

@@ -49,6 +49,8 @@ export function SourcesCard({ project, onAttached }: { project: ProjectRow; onAt
   const row = (document: DocumentRow) => {
     const { id, name } = document;
     const isReading = document.status === "reading";
+    const wasGivenUp = isReading && document.readError !== null;
+    const action = wasGivenUp ? "Thử lại" : sourceTexts.view;
     return (
       <TableRow key={id}>
         <TableCell className="lx-source-card__name">{name}</TableCell>
@@ -67,27 +69,17 @@ export function SourcesCard({ project, onAttached }: { project: ProjectRow; onAt
         <TableCell className="lx-source-card__fact">{documentReadSummary(document)}</TableCell>
         <TableCell className="lx-source-card__fact">{dateLabel(document.createdAt)}</TableCell>
         <TableCell>
-          {isReading && document.readError ? (
-            <Button
-              variant="ghost"
-              size="sm"
-              busy={isBusy(id)}
-              disabled={archived}
-              onClick={() => change(id, callCommand("readDocumentAgain", { documentId: id }))}
-            >
-              Thử lại
-            </Button>
-          ) : (
-            <Button
-              variant="ghost"
-              size="sm"
-              aria-label={`${sourceTexts.view} ${name}`}
-              disabled={isReading}
-              onClick={() => setViewed(id)}
-            >
-              {sourceTexts.view}
-            </Button>
-          )}
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-label={`${action} ${name}`}
+            disabled={wasGivenUp ? archived : isReading}
+            onClick={
+              wasGivenUp ? () => change(id, callCommand("readDocumentAgain", { documentId: id })) : () => setViewed(id)
+            }
+          >
+            {action}
+          </Button>
         </TableCell>
       </TableRow>
     );
@@ -114,7 +106,7 @@ export function SourcesCard({ project, onAttached }: { project: ProjectRow; onAt
           <div className="lx-source-card__list">
             <Table
               label="Tài liệu nguồn của dự án"
-              columns="minmax(120px, 5fr) 72px 192px 196px minmax(120px, 4fr) 76px 52px"
+              columns="minmax(120px, 5fr) 72px 192px 196px minmax(120px, 4fr) 76px 64px"
             >
               <TableHead>
                 {"Tệp"}
