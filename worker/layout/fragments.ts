@@ -20,6 +20,8 @@ interface Placed {
 export interface TextFragment extends Extent, Placed {
   text: string;
   bold: boolean;
+  /** The size of most of its text. `size` is that of its largest sign, by which it stands off from others. */
+  typeSize: number;
   /** The ruled table for which this fragment stands. It shares its line with no other. */
   table?: PageBlock;
 }
@@ -55,6 +57,18 @@ export const least = <T>(items: readonly T[], measure: (item: T) => number) =>
 export const greatest = <T>(items: readonly T[], measure: (item: T) => number) =>
   items.reduce((found, item) => Math.max(found, measure(item)), Number.NEGATIVE_INFINITY);
 
+/** The value that half of the text stays below: one larger sign makes no line large. */
+export function usual<Piece extends { text: string }>(pieces: readonly Piece[], measure: (piece: Piece) => number) {
+  let left = pieces.reduce((sum, { text }) => sum + text.length, 0) / 2;
+  const middle = pieces
+    .toSorted((a, b) => measure(a) - measure(b))
+    .find(({ text }) => {
+      left -= text.length;
+      return left <= 0;
+    });
+  return middle ? measure(middle) : 0;
+}
+
 export const onSameLine = (a: Placed, b: Placed) => Math.abs(a.base - b.base) <= SAME_LINE * Math.min(a.size, b.size);
 
 export const overlaps = (a: Extent, b: Extent) => a.x0 < b.x1 && b.x0 < a.x1;
@@ -88,9 +102,9 @@ function extendsFragment(fragment: TextFragment, run: TextRun) {
 }
 
 export function buildFragments(runs: readonly TextRun[]): TextFragment[] {
-  const fragments: TextFragment[] = [];
+  const fragments: (TextFragment & { runs: TextRun[] })[] = [];
   for (const { base, items } of groupRunsIntoLines(attachScripts(runs))) {
-    let open: TextFragment | undefined;
+    let open: (typeof fragments)[number] | undefined;
     for (const run of items) {
       const { text, x, w, size, bold } = run;
       if (open && extendsFragment(open, run)) {
@@ -98,14 +112,18 @@ export function buildFragments(runs: readonly TextRun[]): TextFragment[] {
         open.x1 = Math.max(open.x1, x + w);
         open.size = Math.max(open.size, size);
         open.bold &&= bold;
+        open.runs.push(run);
       } else {
-        open = { text, x0: x, x1: x + w, base, size, bold };
+        open = { text, x0: x, x1: x + w, base, size, bold, typeSize: size, runs: [run] };
         fragments.push(open);
       }
     }
   }
-  for (const fragment of fragments) fragment.text = normalizeSpaces(fragment.text);
-  return fragments;
+  return fragments.map(({ runs, text, ...fragment }) => ({
+    ...fragment,
+    text: normalizeSpaces(text),
+    typeSize: usual(runs, ({ size }) => size),
+  }));
 }
 
 /** Lines of fragments that stand in reading order: one that goes back to the left begins a new line. */
@@ -141,8 +159,8 @@ export const allBold = (fragments: readonly TextFragment[]) =>
 /** The size, to half a point, in which most of the text is set. */
 export function baseFontSize(fragments: readonly TextFragment[]) {
   const weights = new Map<number, number>();
-  for (const { size, text } of fragments) {
-    const rounded = Math.round(size * 2) / 2;
+  for (const { typeSize, text } of fragments) {
+    const rounded = Math.round(typeSize * 2) / 2;
     weights.set(rounded, (weights.get(rounded) ?? 0) + text.length);
   }
   // A size that rounds to nothing could be the base of no ratio.

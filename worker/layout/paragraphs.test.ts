@@ -44,6 +44,11 @@ test.each([
     ["paragraph: n ≤ 10⁶ và x = 1/2"],
   ],
   [
+    "one large sign makes no line large",
+    [run("Nếu x", 50, 200), run("≤", 80, 200, { size: 16 }), run("9 thì hàm số đồng biến", 90, 200)],
+    ["paragraph: Nếu x ≤ 9 thì hàm số đồng biến"],
+  ],
+  [
     "small print is a note when the text has its mark",
     [
       run(FULL, 50, 200),

@@ -9,12 +9,12 @@ import {
   allBold,
   boxOf,
   type FragmentLine,
-  greatest,
   groupIntoLines,
   overlaps,
   type PageBlock,
   type TextFragment,
   textOf,
+  usual,
 } from "./fragments.ts";
 import { isMarkerHeadingLine, MAX_CELL_LINE_GAP } from "./table-extent.ts";
 import { detectTable } from "./tables.ts";
@@ -44,7 +44,7 @@ const paragraphText = (lines: FragmentLine[]) => lines.map(lineText).reduce(join
 function paragraphOf(lines: FragmentLine[], baseSize: number): PageBlock {
   const fragments = lines.flatMap(({ frags }) => frags);
   const text = paragraphText(lines);
-  const size = greatest(fragments, (fragment) => fragment.size);
+  const size = usual(fragments, ({ typeSize }) => typeSize);
   const bold = allBold(fragments);
   const type = classifyBlock({ text, bold, sizeRatio: size / baseSize, lines: lines.length });
   return { type, text, cells: null, box: boxOf(fragments), size, bold };

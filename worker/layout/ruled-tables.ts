@@ -161,7 +161,16 @@ function tableFragment({ box, rows }: NonNullable<ReturnType<typeof readGrid>>):
   );
   const [size, bold] = [baseFontSize(fragments.flat()), headerRows > 0];
   const table: PageBlock = { type: "table", text: "", cells, box, size, bold };
-  return { text: textOf(fragments.flat()), x0: box.x0, x1: box.x1, base: box.y0 + size, size, bold, table };
+  return {
+    text: textOf(fragments.flat()),
+    x0: box.x0,
+    x1: box.x1,
+    base: box.y0 + size,
+    size,
+    typeSize: size,
+    bold,
+    table,
+  };
 }
 
 /** Parts a page into its ruled tables and the runs around them. */

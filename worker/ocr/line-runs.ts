@@ -4,7 +4,7 @@
  */
 import type { ImageSize } from "#core/documents/file-kind.ts";
 import type { BoundingBox } from "#core/documents/reading.ts";
-import { least } from "../layout/fragments.ts";
+import { least, usual } from "../layout/fragments.ts";
 import type { OcrPageLines } from "../messages.ts";
 import type { TextRun } from "../read-page.ts";
 import { validSyllableShare } from "../text/measures.ts";
@@ -42,18 +42,6 @@ const CENTRED = 3;
 const MIN_SIZE = 4;
 
 const emsOf = (text: string, measures: Measures) => measures.find(([letters]) => letters.test(text))![1];
-
-/** The value that half of the page's text stays below. */
-function usual<Line extends { text: string }>(lines: readonly Line[], measure: (line: Line) => number) {
-  let left = lines.reduce((sum, { text }) => sum + text.length, 0) / 2;
-  const middle = lines
-    .toSorted((a, b) => measure(a) - measure(b))
-    .find(({ text }) => {
-      left -= text.length;
-      return left <= 0;
-    });
-  return middle ? measure(middle) : 0;
-}
 
 function measure(text: string, { x, y, w, h }: BoundingBox, { width, height }: ImageSize) {
   const letters = text.normalize("NFD");
