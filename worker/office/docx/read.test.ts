@@ -23,16 +23,19 @@ test("styles give levels, fonts and sizes through all that they are based on", a
   const styles = `<w:styles>
     <w:docDefaults><w:rPrDefault><w:rPr>${val("sz", 26)}<w:rFonts w:ascii=".VnTime"/></w:rPr></w:rPrDefault></w:docDefaults>
     ${style("H", "Heading 2", `${val("basedOn", "Mine")}<w:rPr><w:b/>${val("sz", 39)}</w:rPr>`)}
-    ${style("Mine", "Đề mục", val("basedOn", "H"))}${style("T", "toc 1")}</w:styles>`;
+    ${style("Mine", "Đề mục", val("basedOn", "H"))}${style("T", "toc 1")}
+    <w:style w:type="paragraph" w:default="1" w:styleId="N"><w:rPr>${val("sz", 39)}</w:rPr></w:style></w:styles>`;
   const body = [
     p("Một", val("pStyle", "Mine")),
     p(r("Hai", val("b", 0)), val("pStyle", "H") + val("outlineLvl", 0)),
     p("Mục lục của tài liệu", val("pStyle", "T")),
+    p("Bốn"),
   ];
   expect(await read(body.join(""), { "word/styles.xml": styles })).toMatchObject([
     { type: "heading", headingLevel: 2, bold: true, sizeRatio: 1.5, font: ".VnTime" },
     { type: "heading", headingLevel: 1, bold: false },
     { type: "paragraph", headingLevel: null, sizeRatio: 1, tocEntry: true },
+    { sizeRatio: 1.5 },
   ]);
 });
 

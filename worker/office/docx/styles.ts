@@ -58,11 +58,10 @@ export function readStyles(root: MaybeNode) {
   const { size = DEFAULT_SIZE, font = "" } = readRunProperties(defaults);
   const entries = new Map(childrenNamed(root, "w:style").map((style) => [style.attrs["w:styleId"], readStyle(style)]));
   entries.delete(undefined);
-  // A paragraph that names no style has this one, and in an old file it is the one that names the legacy font.
   const normal = childrenNamed(root, "w:style").find(
     ({ attrs }) => attrs["w:type"] === "paragraph" && ["1", "true", "on"].includes(attrs["w:default"] ?? ""),
   );
-  return { size, font, normalFont: readRunProperties(firstChildNamed(normal, "w:rPr")).font, entries };
+  return { size, font, normal: normal?.attrs["w:styleId"], entries };
 }
 export type Styles = ReturnType<typeof readStyles>;
 
@@ -75,15 +74,18 @@ export function styleChain(styles: Styles, id: string | undefined) {
   return chain;
 }
 
-/** A style with what it inherits from the styles that it is based on, and last from the document's defaults. */
+/**
+ * A style with what it inherits from the styles that it is based on, and last from the document's defaults. A paragraph
+ * that names none has the default style.
+ */
 export function resolveStyle(styles: Styles, id: string | undefined) {
-  const chain = styleChain(styles, id);
+  const chain = styleChain(styles, styles.entries.has(id) ? id : styles.normal);
   const inherited = <Key extends keyof StyleEntry>(key: Key) => chain.find((style) => style[key] !== undefined)?.[key];
   return {
     id,
     bold: inherited("bold") ?? false,
     size: inherited("size") ?? styles.size,
-    font: inherited("font") ?? (chain.length === 0 ? styles.normalFont : undefined) ?? styles.font,
+    font: inherited("font") ?? styles.font,
     outline: inherited("outline"),
     numId: inherited("numId"),
     ilvl: inherited("ilvl"),
