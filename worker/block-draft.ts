@@ -11,6 +11,8 @@ export interface BlockDraft
   headingLevel: number | null;
   /** It goes on from the last block of the page before. */
   joinedToPrevious: boolean;
+  /** Set at an angle across the page. No sentence stops at it. */
+  slanted?: boolean;
 }
 
 export const isFurniture = ({ type }: Pick<BlockDraft, "type">) => PAGE_FURNITURE.includes(type);

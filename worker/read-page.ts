@@ -19,6 +19,8 @@ export interface TextRun {
   size: number;
   font: string;
   bold: boolean;
+  /** Set at an angle across the page, as a watermark is. */
+  slanted?: boolean;
 }
 
 /** A piece of a text. Its font tells whether it is in a legacy encoding; without one it is Unicode for certain. */

@@ -1,5 +1,6 @@
 /** Lays out pages of runs, which come from a PDF or from text recognition, into blocks. */
 import type { BoundingBox } from "#core/documents/reading.ts";
+import type { BlockType } from "#core/documents/vocabulary.ts";
 import type { BlockDraft } from "../block-draft.ts";
 import { orderColumns } from "../layout/columns.ts";
 import { baseFontSize, boxOf, buildFragments, type PageBlock, type TextFragment } from "../layout/fragments.ts";
@@ -28,9 +29,16 @@ function relativeBox({ x0, x1, y0, y1 }: Box, page: ReadPage): BoundingBox {
 function fragmentsOf({ page, texts, usable }: RoutedPage) {
   // A soft hyphen that no conversion made a letter was painted, and so is a hyphen.
   const repaired = page.runs.map((run, index) => ({ ...run, text: texts[index]!.replaceAll("\u00ad", "-") }));
-  const { tables, runs } = takeRuledTables(usable ? repaired : [], page.rules ?? []);
-  return { tables, fragments: buildFragments(runs) };
+  const shown = usable ? repaired : [];
+  const level = shown.filter(({ slanted }) => !slanted);
+  const { tables, runs } = takeRuledTables(level, page.rules ?? []);
+  return { tables, fragments: buildFragments(runs), slanted: buildFragments(shown.filter(({ slanted }) => slanted)) };
 }
+
+const blockOf = (type: BlockType, fragment: TextFragment): PageBlock => {
+  const { text, size, bold } = fragment;
+  return { type, text, cells: null, box: boxOf([fragment]), size, bold };
+};
 
 /** The blocks of each page in reading order, and the number printed on it. */
 function layOut(routed: readonly RoutedPage[], recognised: boolean) {
@@ -38,38 +46,37 @@ function layOut(routed: readonly RoutedPage[], recognised: boolean) {
   const furniture = markPageFurniture(pages);
   const bodyOf = (fragments: TextFragment[]) => fragments.filter((fragment) => !furniture.has(fragment));
   const furnitureOf = (fragments: TextFragment[]) =>
-    fragments.flatMap((fragment): PageBlock[] => {
-      const { text, size, bold } = fragment;
+    fragments.flatMap((fragment) => {
       const type = furniture.get(fragment)?.kind;
-      return type ? [{ type, text, cells: null, box: boxOf([fragment]), size, bold }] : [];
+      return type ? blockOf(type, fragment) : [];
     });
   const baseSizeOf = (some: typeof pages) =>
     baseFontSize(some.flatMap(({ fragments, tables }) => [...bodyOf(fragments), ...tables]));
   const commonSize = baseSizeOf(pages);
 
   return pages.map((each) => {
-    const { page, width, height, fragments, tables, legacyEncoding } = each;
+    const { page, width, height, fragments, slanted, tables, legacyEncoding } = each;
     // Every page of a scan was taken from a distance of its own.
     const baseSize = recognised ? baseSizeOf([each]) : commonSize;
+    const draftOf = ({ box, size, ...block }: PageBlock): PlacedDraft => ({
+      ...block,
+      pageNo: page.pageNo,
+      bbox: relativeBox(box, page),
+      docxPath: null,
+      source: recognised ? "ocr" : legacyEncoding ? "pdf_text_converted" : "pdf_text",
+      sizeRatio: size / baseSize,
+      headingLevel: null,
+      joinedToPrevious: false,
+    });
     const blocks = [
       ...furnitureOf(fragments.filter(({ base }) => base < height / 2)),
       ...buildBlocks(orderColumns([...bodyOf(fragments), ...tables], width), baseSize),
       ...furnitureOf(fragments.filter(({ base }) => base >= height / 2)),
-    ].map(
-      ({ box, size, ...block }): PlacedDraft => ({
-        ...block,
-        pageNo: page.pageNo,
-        bbox: relativeBox(box, page),
-        docxPath: null,
-        source: recognised ? "ocr" : legacyEncoding ? "pdf_text_converted" : "pdf_text",
-        sizeRatio: size / baseSize,
-        headingLevel: null,
-        joinedToPrevious: false,
-      }),
-    );
+    ];
+    const marks = slanted.map((fragment) => ({ ...draftOf(blockOf("paragraph", fragment)), slanted: true }));
     return {
       pageNo: page.pageNo,
-      blocks,
+      blocks: interleave(marks, blocks.map(draftOf)),
       printedNumber: fragments.map((each) => furniture.get(each)?.label).find(Boolean),
     };
   });

@@ -112,6 +112,7 @@ function judgeTexts(previous: BlockDraft, next: BlockDraft): Verdict {
 
 const isBody = (block: BlockDraft) =>
   !isFurniture(block) &&
+  !block.slanted &&
   block.type !== "footnote" &&
   !(block.type === "paragraph" && isDetachedMark(block.text, block.sizeRatio ?? 1));
 

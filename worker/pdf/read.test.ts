@@ -59,6 +59,16 @@ test("text that lies on its side is read along its lines, and boxed where it is 
   expect(blocks).toMatchObject([{ text: "Học sinh làm bài ở nhà.", bbox }]);
 });
 
+test("a watermark is no heading, and cuts no sentence", async () => {
+  const mark = "BT /F 40 Tf 0.7 0.7 -0.7 0.7 50 690 Tm «BẢN NHÁP» Tj ET";
+  const bytes = pdfFile([`${textPage("Học sinh làm", "bài ở nhà.")} ${mark}`]);
+  const { blocks } = assembleReading(await readPdfPages(bytes), DOCUMENT_ID);
+  expect(blocks.map(({ type, text }) => `${type}: ${text}`)).toEqual([
+    "paragraph: BẢN NHÁP",
+    "paragraph: Học sinh làm bài ở nhà.",
+  ]);
+});
+
 test("pages without text are measured only in a document that has some", async () => {
   const [scan, , blank] = (
     await readPdfPages(pdfFile([picture(1), textPage("chữ"), `1 0 0 rg 0 0 9 9 re W n ${textPage(" ")}`]))

@@ -49,7 +49,8 @@ function finish({ text, x, y, length, setting: { font, size, dx, dy } }: OpenRun
     .replaceAll("\0", "\ufffd");
   // Upright text, as in the head of a narrow column, is as wide as its letters are high.
   const w = length * Math.abs(dx) + size * Math.abs(dy);
-  return { text: mapSymbolText(letters, font.name), x, base: y, w, size, font: font.name, bold: font.bold };
+  const run = { text: mapSymbolText(letters, font.name), x, base: y, w, size, font: font.name, bold: font.bold };
+  return Math.max(Math.abs(dx), Math.abs(dy)) < 0.99 ? { ...run, slanted: true } : run;
 }
 
 function withoutOverprints(runs: OpenRun[]) {

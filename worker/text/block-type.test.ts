@@ -43,6 +43,8 @@ test.each([
   ["QUY ĐỊNH CHUNG", { bold: true }, "heading"],
   ["QUY ĐỊNH CHUNG", { bold: true, lines: 3 }, "paragraph"],
   ["Lời nói đầu", { sizeRatio: 1.15 }, "heading"],
+  ["∑ a × n", { sizeRatio: 1.5 }, "paragraph"],
+  ["MAE = n", { sizeRatio: 1.5 }, "paragraph"],
   ["• Lời nói đầu", { sizeRatio: 1.15 }, "list_item"],
   ["Chương 1. Mở đầu .... 3", { bold: true }, "list_item"],
   ["Hình 3. Sơ đồ khối", { bold: true }, "caption"],

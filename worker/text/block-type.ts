@@ -1,6 +1,7 @@
 /** Tells headings, captions, list items and the lines of a table of contents from running text. */
 import { goesOnAsSentence, HEADING_MARKER_KINDS, parseNumberingMarker, SUPERSCRIPT_DIGITS } from "./markers.ts";
-import { hasLetter, isAllCaps, singleLine } from "./strings.ts";
+import { countMatches, hasLetter, isAllCaps, singleLine } from "./strings.ts";
+import { hasVietnameseLetter } from "./syllables.ts";
 
 export const MAX_HEADING_CHARS = 200;
 export const MAX_HEADING_LINES = 3;
@@ -58,6 +59,12 @@ export const isListLabel = (text: string) =>
 /** "Điều 5. …" opens an article however long it goes on: titles run to five lines, and in a decision there are none. */
 export const opensArticle = (text: string) => /^(?:Điều|ĐIỀU)\s+\d{1,3}[.:]\s/.test(text);
 
+/** "∑ n", "MAE = n", "n": signs between letters, and hardly a word. */
+const isFormula = (text: string) =>
+  /=| [<>] |^\p{Ll}$|(?![\0-\x7f])\p{Sm}/u.test(text) &&
+  countMatches(text, /\p{L}{2,}/gu) <= 1 &&
+  !hasVietnameseLetter(text);
+
 interface BlockLook {
   text: string;
   bold: boolean;
@@ -72,6 +79,7 @@ function isHeading({ text, bold, sizeRatio, lines }: BlockLook) {
   const caps = isAllCaps(text) && /\p{Lu}{2}/u.test(text);
   const marker = parseNumberingMarker(text);
   if (marker && HEADING_MARKER_KINDS.includes(marker.kind)) return true;
+  if (isFormula(text)) return false;
   if (marker && marker.rest !== "" && (bold || big || caps)) return true;
   return lines <= 2 && (big || (bold && caps));
 }
