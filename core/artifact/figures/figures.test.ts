@@ -14,7 +14,17 @@ const graph = (change: Partial<GraphFigure> = {}): GraphFigure => ({
   ...change,
 });
 const drawing = (svg: string) => ({ kieu: "svg" as const, svg, moTa: "" });
-const labelsOf = (svg: string) => [...svg.matchAll(/>([^<]+)<\/text>/g)].map(([, label]) => label).join(" ");
+/** The labels of a graph, without their white rims. */
+const textsOf = (svg: string) => [...svg.split("</g>")[1]!.matchAll(/<text x="(\S+)" y="(\S+)"[^>]*>([^<]+)</g)];
+const labelsOf = (svg: string) =>
+  textsOf(svg)
+    .map(([, , , label]) => label)
+    .join(" ");
+const placeOf = (svg: string, label: string) =>
+  textsOf(svg)
+    .find(([, , , each]) => each === label)!
+    .slice(1, 3)
+    .map(Number);
 
 test("a plot is as tall as its scale asks, within bounds, and marks the points inside it", () => {
   const diem = [2, 0, 9].map((x) => ({ x, y: 1, nhan: `<${x}` }));
@@ -29,7 +39,7 @@ test("a plot is as tall as its scale asks, within bounds, and marks the points i
   expect(describeFigure(graph())).toBe("đồ thị y = x^2-4x+3 trên [-2; 4] × [-2; 6], điểm I(2; -1,5)");
 });
 
-test("a label steps aside where a line would run through it", () => {
+test("a label keeps its place where a curve runs through it, and stays legible", () => {
   const wave = graph({
     ham: [{ f: "3*sin(pi*x)", nhan: "" }],
     x: [-2, 2],
@@ -37,34 +47,36 @@ test("a label steps aside where a line would run through it", () => {
     diem: [{ x: 1.5, y: -3, nhan: "M" }],
   });
   const { svg } = renderFigure(wave)!;
-  const placeOf = (label: string) =>
-    new RegExp(`<text x="(\\S+)" y="(\\S+)"[^>]*>${label}<`).exec(svg)!.slice(1).map(Number);
-  // The curve falls through the mark 1 at x = 346, and rises again from M at (399; 434).
-  expect(placeOf("1")).toEqual([343, 276]);
-  expect(placeOf("M")).toEqual([406, 451]);
+  expect([placeOf(svg, "1"), placeOf(svg, "M")]).toEqual([
+    [346, 276],
+    [406, 427],
+  ]);
+  // The number itself has no stroke: a reader of SVG 1.1 would paint that over it.
+  expect(sanitizeSvg(svg)).toMatch(/<polyline.*<g [^>]*stroke="#ffffff".*>1<.*<\/g>.*<text(?![^>]*stroke)[^>]*>1</);
 });
 
-test("on a crowded graph the upright axis keeps its numbers on one side, and none is hidden by the curve", () => {
-  const wave = graph({ ham: [{ f: "4*cos(pi*x/100)", nhan: "" }], x: [0, 450], y: [-5, 5], diem: [] });
-  const { svg } = renderFigure(wave, { largeText: true })!;
-  const sideOf = (label: string) => new RegExp(`<text x="(\\S+)"[^>]*>${label}<`).exec(svg)![1];
-  expect(sideOf("-1")).toBe(sideOf("-2"));
-  // The number itself has no stroke: a reader of SVG 1.1 would paint that over it.
-  expect(sanitizeSvg(svg)).toMatch(/<polyline.*stroke="#ffffff"[^>]*>150<\/text><text(?![^>]*stroke)[^>]*>150</);
+test("on a crowded graph the origin gives way to the numbers", () => {
+  const flat = graph({ ham: [{ f: "0", nhan: "" }], x: [-450, 450], y: [-5, 5], diem: [] });
+  const { svg } = renderFigure(flat)!;
+  expect(placeOf(svg, "O")[0]).toBeGreaterThan(placeOf(svg, "-1")[0]!);
 });
 
 test("a curve's name keeps clear of the labels of the points at its end", () => {
   const diem = [10, 11].map((x) => ({ x, y: 16, nhan: "A" }));
   const { svg } = renderFigure(graph({ ham: [{ f: "16", nhan: "Quang hợp" }], x: [0, 12], y: [0, 20], diem }))!;
-  const xOf = (label: string) => Number(new RegExp(` x="([\\d.]+)"[^>]*>${label}<`).exec(svg)![1]);
-  expect(svg).toMatch(/text-anchor="end"[^>]*>Quang hợp</);
-  expect(xOf("Quang hợp")).toBeLessThan(xOf("A"));
+  expect(placeOf(svg, "Quang hợp")[1]).toBeGreaterThan(placeOf(svg, "A")[1]! + 10);
 });
 
-test("curves that end together are each named at a free place", () => {
-  const ham = ["sin", "cos"].map((name) => ({ f: `${name}(x)`, nhan: `y = ${name} x` }));
-  const { svg } = renderFigure(graph({ ham, x: [-7, 7], y: [-1.5, 1.5], diem: [] }), { largeText: true })!;
-  expect(svg.match(/<text[^>]*>y = /g)!.map((tag) => tag.includes("stroke"))).toEqual([false, false]);
+test.each([
+  { lower: "2*x", upper: "3*x", range: [-10, 10] as [number, number], axis: 0 },
+  { lower: "x^2", upper: "x", range: [0, 1] as [number, number], axis: 1 },
+])("where $lower and $upper end together, each name stands on its curve's side", ({ lower, upper, range, axis }) => {
+  const ham = [
+    { f: lower, nhan: "lower" },
+    { f: upper, nhan: "upper" },
+  ];
+  const { svg } = renderFigure(graph({ ham, x: range, y: range, diem: [] }))!;
+  expect(placeOf(svg, "lower")[axis]).toBeGreaterThan(placeOf(svg, "upper")[axis]! + 10);
 });
 
 test.each([

@@ -3,7 +3,6 @@ import { clamp } from "../../base/numbers.ts";
 import type { AxisRange, GraphFigure } from "../figure.ts";
 import { type Point, sampleCurve } from "./curve.ts";
 import { parseFormula } from "./formula.ts";
-import { CHAR_WIDTH, LABEL_INSET, LabelPlaces, LETTER_HEIGHT, type Place } from "./label-places.ts";
 
 /** An SVG and its size in pixels. */
 export type RenderedFigure = { svg: string; w: number; h: number };
@@ -16,11 +15,12 @@ const NARROW_WIDTH = 320;
 const MIN_HEIGHT = 200;
 const MAX_HEIGHT = 520;
 const MARGIN = 28;
-/** Labels stay below this baseline. */
+/** No font is measured here; this is about right for the figure's one font and size. */
+const CHAR_WIDTH = 7;
+const LETTER_HEIGHT = 10;
+/** Labels stay this far from the picture's edges, and below this baseline. */
+const LABEL_INSET = 4;
 const LABEL_TOP = 14;
-/** A curve's name is tried at every so many of its points: close to them, then beyond the labels there. */
-const NAME_STRIDE = 8;
-const NAME_GAPS = [6, 22];
 const MAX_TICK_INTERVALS = 12;
 /** Keeps a tick on the very end of a range from being lost to rounding. */
 const TOLERANCE = 1e-9;
@@ -32,8 +32,8 @@ const TICK_LINE = { stroke: BLACK, "stroke-width": 1 };
 const GUIDE_LINE = { stroke: "#555555", "stroke-width": 1, "stroke-dasharray": "4 3" };
 const CURVE_LINE = { fill: "none", stroke: BLACK, "stroke-width": 2, "stroke-linejoin": "round" };
 const FONT = { "font-family": "Times New Roman, serif", "font-size": 13 };
-/** Lies under a label that found no place off the lines. It is a text of its own, as SVG 1.1 has no order of painting. */
-const RIM = { stroke: "#ffffff", "stroke-width": 3, "stroke-linejoin": "round" };
+/** Keeps the labels legible on a line. It holds texts of its own, as SVG 1.1 has no order of painting. */
+const RIM = { fill: "#ffffff", stroke: "#ffffff", "stroke-width": 4, "stroke-linejoin": "round" };
 const ITALIC = { "font-style": "italic" };
 
 /** `largeText` is for a picture that will be scaled down. */
@@ -53,22 +53,20 @@ export function plotToSvg(figure: GraphFigure, { largeText = false }: PlotOption
   const points = figure.diem
     .filter(({ x, y }) => isWithin(x, figure.x) && isWithin(y, figure.y))
     .map((point) => ({ ...point, ...inPixels(point) }));
-  const guides = points.flatMap((point) => guidesOf(frame, point));
-  const label = Labels(LabelPlaces(size, [...axesOf(frame), ...curves.flat(), ...guides]));
+  const texts = drawLabels(size, [
+    ...axisNames(frame, figure),
+    ...numbersOf(frame),
+    ...points.map((point) => ({ words: point.nhan, places: cornersOf(point, 7) })),
+    ...curveNames(frame, curves, figure),
+  ]);
   const content = [
     element("rect", { x: 0, y: 0, ...size, fill: "#ffffff" }),
     ...drawGrid(frame),
     ...drawAxes(frame),
-    ...guides.map(([from, to]) => line(from.x, from.y, to.x, to.y, GUIDE_LINE)),
     ...curves.flat().map((polyline) => element("polyline", { points: pointList(polyline), ...CURVE_LINE })),
-    ...nameAxes(frame, figure, label),
-    ...drawTicks(frame, label),
-    nameOrigin(frame, label),
-    ...points.flatMap(({ x, y, nhan }) => [
-      element("circle", { cx: x, cy: y, r: 3.5, fill: BLACK }),
-      nhan ? label(nhan, around({ x, y }, 7)) : "",
-    ]),
-    ...curves.map((polylines, index) => nameCurve(polylines, figure.ham[index]!.nhan, label)),
+    ...points.map((point) => drawPoint(frame, point)),
+    element("g", RIM, texts),
+    texts,
   ];
   const root = { xmlns: SVG_NAMESPACE, viewBox: `0 0 ${size.width} ${size.height}`, ...size };
   return { svg: element("svg", root, content.join("")), w: WIDTH, h: Math.round((size.height * WIDTH) / size.width) };
@@ -88,6 +86,8 @@ function frameOf({ x: [x0, x1], y: [y0, y1] }: GraphFigure, largeText: boolean) 
   const yScale = (height - 2 * MARGIN) / (y1 - y0);
   const toX = (x: number) => left + (x - x0) * xScale;
   const toY = (y: number) => MARGIN + (y1 - y) * yScale;
+  const showsOrigin = isWithin(0, [x0, x1]) && isWithin(0, [y0, y1]);
+  const isNumbered = (tick: number) => tick !== 0 || !showsOrigin;
   return {
     width,
     height,
@@ -95,11 +95,13 @@ function frameOf({ x: [x0, x1], y: [y0, y1] }: GraphFigure, largeText: boolean) 
     bottom: height - MARGIN,
     xTicks,
     yTicks,
+    xNumbers: xTicks.filter(isNumbered),
+    yNumbers: yTicks.filter(isNumbered),
     toX,
     toY,
     /** The axes cross at the origin, or at the point of the window that is nearest to it. */
     cross: { x: toX(clamp(0, x0, x1)), y: toY(clamp(0, y0, y1)) },
-    showsOrigin: isWithin(0, [x0, x1]) && isWithin(0, [y0, y1]),
+    showsOrigin,
   };
 }
 type Frame = ReturnType<typeof frameOf>;
@@ -135,133 +137,94 @@ const drawGrid = ({ xTicks, yTicks, toX, toY, width, left, bottom }: Frame) => [
   ...yTicks.map(toY).map((y) => line(left, y, width - MARGIN, y, GRID_LINE)),
 ];
 
-type Segment = [Point, Point];
-
-const axesOf = ({ cross: { x, y }, width, left, bottom }: Frame): Segment[] => [
-  [
-    { x: left, y },
-    { x: width - 8, y },
-  ],
-  [
-    { x, y: bottom },
-    { x, y: 8 },
-  ],
-];
-
-function drawAxes(frame: Frame) {
-  const {
-    width,
-    cross: { x, y },
-  } = frame;
+function drawAxes({ xNumbers, yNumbers, toX, toY, cross: { x, y }, width, left, bottom }: Frame) {
   return [
-    ...axesOf(frame).map(([from, to]) => line(from.x, from.y, to.x, to.y, AXIS_LINE)),
+    line(left, y, width - 8, y, AXIS_LINE),
     arrowHead({ x: width - 3, y }, { x: width - 13, y: y - 4 }, { x: width - 13, y: y + 4 }),
+    line(x, bottom, x, 8, AXIS_LINE),
     arrowHead({ x, y: 3 }, { x: x - 4, y: 13 }, { x: x + 4, y: 13 }),
+    ...xNumbers.map(toX).map((tick) => line(tick, y - 3, tick, y + 3, TICK_LINE)),
+    ...yNumbers.map(toY).map((tick) => line(x - 3, tick, x + 3, tick, TICK_LINE)),
   ];
 }
 
-function nameAxes({ width, cross: { x, y } }: Frame, { trucX, trucY }: GraphFigure, label: Labels) {
-  const [xName, yName] = [trucX || "x", trucY || "y"];
-  const styleOf = (name: string) => (/^[A-Za-z]$/.test(name) ? ITALIC : {});
-  return [
-    label(xName, [{ x: width - LABEL_INSET, y: y - 8, anchor: "end" }], styleOf(xName)),
-    label(yName, around({ x, y: LABEL_TOP }, 8), styleOf(yName)),
-  ];
-}
-
-/** After the numbers, for it is "O" that gives way: a number that did would seem to belong to the other axis. */
-function nameOrigin({ cross: { x, y }, showsOrigin }: Frame, label: Labels) {
-  const places = [
-    { x: x - 11, y: y + 14 },
-    { x: x - 14, y: y + 4 },
-    { x: x + 4, y: y + 14 },
-  ];
-  return showsOrigin ? label("O", places) : "";
-}
-
-function drawTicks({ xTicks, yTicks, toX, toY, cross, showsOrigin }: Frame, label: Labels) {
-  const needsMark = (tick: number) => tick !== 0 || !showsOrigin;
-  const spacing = toX(xTicks[1] ?? 0) - toX(xTicks[0] ?? 0);
-  return [
-    ...xTicks.filter(needsMark).flatMap((tick) => {
-      const [x, y, number] = [toX(tick), cross.y + 16, tickLabel(tick)];
-      // On a crowded axis, a number that steps aside would seem to belong to the next mark.
-      const hasRoom = spacing >= 2 * (CHAR_WIDTH * number.length + LABEL_INSET);
-      const aside: Place[] = hasRoom
-        ? [
-            { x: x + 3, y },
-            { x: x - 3, y, anchor: "end" },
-          ]
-        : [];
-      return [
-        line(x, cross.y - 3, x, cross.y + 3, TICK_LINE),
-        label(number, [{ x, y, anchor: "middle" }, ...aside, { x, y: cross.y - 7, anchor: "middle" }]),
-      ];
-    }),
-    ...yTicks.filter(needsMark).flatMap((tick) => {
-      const [x, y] = [cross.x, toY(tick)];
-      const places: Place[] = [
-        { x: x - 6, y: y + 4, anchor: "end" },
-        { x: x + 6, y: y + 4 },
-        { x: x - 6, y: y - 2, anchor: "end" },
-      ];
-      return [line(x - 3, y, x + 3, y, TICK_LINE), label(tickLabel(tick), places)];
-    }),
-  ];
-}
-
-/** At the curve's end, or as little back along it as there is room. */
-function nameCurve(polylines: Point[][], name: string, label: Labels) {
-  const backwards = polylines
-    .flat()
-    .toReversed()
-    .filter((_, at) => at % NAME_STRIDE === 0);
-  const places = NAME_GAPS.flatMap((gap) => backwards.flatMap((point) => cornersOf(point, gap)));
-  return name && places.length > 0 ? label(name, places, ITALIC) : "";
-}
-
-/** The dashed lines from a point to both axes, unless it lies on one. */
-function guidesOf({ cross }: Frame, { x, y }: Point): Segment[] {
+/** The dashed lines lead to both axes, unless the point lies on one. */
+function drawPoint({ cross }: Frame, { x, y }: Point) {
   const isOffAxes = Math.abs(x - cross.x) > 0.5 && Math.abs(y - cross.y) > 0.5;
-  return isOffAxes
-    ? [
-        [
-          { x, y },
-          { x, y: cross.y },
-        ],
-        [
-          { x, y },
-          { x: cross.x, y },
-        ],
-      ]
-    : [];
+  const guides = isOffAxes ? [line(x, y, x, cross.y, GUIDE_LINE), line(x, y, cross.x, y, GUIDE_LINE)] : [];
+  return [...guides, element("circle", { cx: x, cy: y, r: 3.5, fill: BLACK })].join("");
 }
 
-const leftAndRight = (x: number, gap: number, baseline: number): Place[] => [
-  { x: x + gap, y: baseline },
-  { x: x - gap, y: baseline, anchor: "end" },
-];
-const aboveAndBelow = (y: number, gap: number) => [Math.max(LABEL_TOP, y - gap), y + gap + LETTER_HEIGHT];
+/** A point of a label's baseline, and which part of the label stands there. */
+type Place = Point & { anchor?: "middle" | "end" };
+/** A label stands at the first of its places that is inside the picture and clear of the labels before it. */
+type Label = { words: string; places: Place[]; style?: Attributes };
 
-const cornersOf = ({ x, y }: Point, gap: number) =>
-  aboveAndBelow(y, gap).flatMap((baseline) => leftAndRight(x, gap, baseline));
+function numbersOf({ xNumbers, yNumbers, toX, toY, cross: { x, y }, showsOrigin }: Frame): Label[] {
+  const below = (tick: number): Place => ({ x: toX(tick), y: y + 16, anchor: "middle" });
+  const beside = (tick: number): Place => ({ x: x - 6, y: toY(tick) + 4, anchor: "end" });
+  return [
+    ...xNumbers.map((tick) => ({ words: tickLabel(tick), places: [below(tick)] })),
+    ...yNumbers.map((tick) => ({ words: tickLabel(tick), places: [beside(tick)] })),
+    { words: showsOrigin ? "O" : "", places: [x - 11, x + 4].map((left) => ({ x: left, y: y + 14 })) },
+  ];
+}
 
-/** At a point's corners; else straight above, below or beside it, where two lines cross in it. */
-const around = ({ x, y }: Point, gap: number): Place[] => [
-  ...cornersOf({ x, y }, gap),
-  ...aboveAndBelow(y, 2 * gap).map((baseline): Place => ({ x, y: baseline, anchor: "middle" })),
-  ...leftAndRight(x, 2 * gap, y + LETTER_HEIGHT / 2),
-];
+function axisNames({ width, cross: { x, y } }: Frame, { trucX, trucY }: GraphFigure): Label[] {
+  const named = (words: string, places: Place[]) => ({ words, places, style: /^[A-Za-z]$/.test(words) ? ITALIC : {} });
+  return [
+    named(trucX || "x", [{ x: width - LABEL_INSET, y: y - 8, anchor: "end" }]),
+    named(trucY || "y", cornersOf({ x, y: LABEL_TOP }, 8)),
+  ];
+}
 
-/** Draws each label at the best of its places. */
-function Labels(choose: LabelPlaces) {
-  return (words: string, places: Place[], style: Attributes = {}) => {
-    const { x, y, anchor, isFree } = choose(words, places);
-    const look = { ...(anchor && { "text-anchor": anchor }), ...style };
-    return (isFree ? "" : text(x, y, words, { ...look, ...RIM })) + text(x, y, words, look);
+/** Each at its curve's end, clockwise: so a name that gives way keeps to its own side of its neighbour. */
+function curveNames({ width, height }: Frame, curves: Point[][][], { ham }: GraphFigure): Label[] {
+  const angle = ({ x, y }: Point) => Math.atan2(y - height / 2, x - width / 2);
+  return curves
+    .flatMap((polylines, index) => {
+      // Curves may end in one point, but not the point before it.
+      const [before, end] = polylines.at(-1)?.slice(-2) ?? [];
+      return before && end ? { before, end, words: ham[index]!.nhan } : [];
+    })
+    .sort((a, b) => angle(a.before) - angle(b.before))
+    .map(({ end, words }) => ({ words, places: [...cornersOf(end, 6), ...cornersOf(end, 22)], style: ITALIC }));
+}
+
+/** Above and right of a point, or else below or left of it. */
+const cornersOf = ({ x, y }: Point, gap: number): Place[] => {
+  const [above, below] = [Math.max(LABEL_TOP, y - gap), y + gap + LETTER_HEIGHT];
+  return [
+    { x: x + gap, y: above },
+    { x: x + gap, y: below },
+    { x: x - gap, y: above, anchor: "end" },
+    { x: x - gap, y: below, anchor: "end" },
+  ];
+};
+
+function boxOf({ x, y, anchor }: Place, words: string) {
+  const width = CHAR_WIDTH * words.length;
+  const left = x - (anchor === "end" ? width : anchor === "middle" ? width / 2 : 0);
+  return { left, right: left + width, top: y - LETTER_HEIGHT, bottom: y };
+}
+type Box = ReturnType<typeof boxOf>;
+
+const overlap = (a: Box, b: Box) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+
+function drawLabels(size: { width: number; height: number }, labels: Label[]) {
+  const taken: Box[] = [];
+  const isInside = ({ left, right, bottom }: Box) =>
+    left >= 0 && right <= size.width - LABEL_INSET && bottom <= size.height - LABEL_INSET;
+  const isFree = (box: Box) => !taken.some((other) => overlap(box, other));
+  const draw = ({ words, places, style }: Label) => {
+    const all = places.map((place) => ({ place, box: boxOf(place, words) }));
+    const inside = all.filter(({ box }) => isInside(box));
+    const { place, box } = inside.find((each) => isFree(each.box)) ?? inside[0] ?? all[0]!;
+    taken.push(box);
+    return text(place.x, place.y, words, { ...(place.anchor && { "text-anchor": place.anchor }), ...style });
   };
+  return labels.map((label) => (label.words ? draw(label) : "")).join("");
 }
-type Labels = ReturnType<typeof Labels>;
 
 type Attributes = Record<string, string | number>;
 
