@@ -70,9 +70,34 @@ export interface TypesetNode {
   italic?: number;
 }
 
-/** The typesetter offers this, but its types do not. */
-const trees = katex as unknown as { __renderToHTMLTree(tex: string, options: KatexOptions): TypesetNode };
+/** What the typesetter reads: an operator, a bracket or any other part of a formula, and where that begins. */
+interface ParsedNode {
+  type: string;
+  family?: string;
+  loc?: { start: number; lexer: { input: string } };
+}
+
+/** The typesetter offers these, but its types do not. */
+const trees = katex as unknown as {
+  __parse(tex: string, options: KatexOptions): ParsedNode[];
+  __renderToHTMLTree(tex: string, options: KatexOptions): TypesetNode;
+};
 
 /** What `typeset` writes, before it is written. */
 export const typesetTree = (tex: string, display: boolean) =>
   trees.__renderToHTMLTree(sourceOf(tex), optionsFor(display, TEX_OPTIONS));
+
+/** Where the operators begin that stand between two operands, outside all groups and brackets. */
+export function operatorsIn(tex: string) {
+  const places: number[] = [];
+  let [depth, isAfterOperand] = [0, false];
+  for (const { type, family = "", loc } of trees.__parse(tex, optionsFor(true, TEX_OPTIONS))) {
+    if (type === "kern" || type === "spacing") continue;
+    const isOperator = family === "rel" || family === "bin";
+    // A sign that a macro stands for has its place in the macro.
+    if (isOperator && isAfterOperand && depth === 0 && loc?.lexer.input === tex) places.push(loc.start);
+    depth += Number(family === "open") - Number(family === "close");
+    isAfterOperand = family === "close" || !(family || type === "htmlmathml");
+  }
+  return places;
+}

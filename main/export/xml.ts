@@ -11,8 +11,4 @@ const ENTITIES: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;
 /** Fit for an element's content and for an attribute in double quotes. */
 export const escapeXml = (text: string) => stripInvalidXml(text).replace(/[&<>"]/g, (sign) => ENTITIES[sign]!);
 
-/** The text that `escapeXml` was given. */
-export const unescapeXml = (xml: string) =>
-  Object.entries(ENTITIES).reduceRight((text, [sign, entity]) => text.replaceAll(entity, sign), xml);
-
 export const XML_DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';

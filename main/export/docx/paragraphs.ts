@@ -6,7 +6,6 @@ import { dashToComma, isBlank } from "#core/base/plain-text.ts";
 import type { Formula } from "#render/fit-formula.ts";
 import { textRun } from "#render/nodes.ts";
 import { stripInvalidXml } from "../xml.ts";
-import { mathAsText } from "./math-as-text.ts";
 import { punctuatedMath, sizedMath } from "./math-row.ts";
 import type { OfficeMath } from "./office-math.ts";
 import type { Placeholders } from "./placeholders.ts";
@@ -39,11 +38,11 @@ function fontSize(has: Has, { file }: DocxProfile) {
   return undefined;
 }
 
-type RunStyle = IRunOptions & { size?: number; isShrunk?: true };
+type RunStyle = IRunOptions & { size?: number };
 
 /** Sizes are whole half-points. */
 const scaled = (style: RunStyle, { sizeHalfPt }: DocxProfile, scale = 1): RunStyle =>
-  scale < 1 ? { ...style, size: Math.max(2, Math.floor((style.size ?? sizeHalfPt) * scale)), isShrunk: true } : style;
+  scale < 1 ? { ...style, size: Math.max(2, Math.floor((style.size ?? sizeHalfPt) * scale)) } : style;
 
 const runStyle = (has: Has, profile: DocxProfile): RunStyle => ({
   bold: has(...BOLD_CLASSES) || undefined,
@@ -52,14 +51,18 @@ const runStyle = (has: Has, profile: DocxProfile): RunStyle => ({
   color: has("muted") ? "444444" : undefined,
 });
 
+/** LibreOffice draws every equation at one size: in smaller type, numbers and intervals are written as text. */
+const PLAIN_TEX = /^(?:\\,|[\d\s.,;:()[\]{}+=<>%-])+$/;
+const plainText = (tex: string) => tex.replace(/[\s{}]/g, "").replaceAll("\\,", "\u00a0");
+
 /** A formula that Office Math cannot hold is written as its TeX. */
 function formulaRun(context: DocxContext, { tex, display, scale }: Formula, marks: string, around: RunStyle) {
   const style = scaled(around, context.profile, scale);
+  const isSmall = style.size !== undefined && style.size < context.profile.sizeHalfPt;
+  if (isSmall && PLAIN_TEX.test(tex)) return new TextRun({ ...style, text: plainText(tex) + marks });
   const math = context.officeMathOf(tex);
   if (!math.ok) return new TextRun({ ...style, text: docxText(tex + marks), font: "Cambria Math" });
   const whole = punctuatedMath(math.xml, marks);
-  const asText = style.isShrunk && !display && mathAsText(whole);
-  if (asText) return asText.map((run) => new TextRun({ ...style, ...run }));
   const xml = style.size ? sizedMath(whole, style.size) : whole;
   return new TextRun(context.placeholders.add("M", () => (display ? `<m:oMathPara>${xml}</m:oMathPara>` : xml)));
 }
