@@ -71,7 +71,7 @@ const fitContent = (content: PrintInline[], room: number): PrintInline[] =>
     return fitFormula(inline, room).flatMap((piece, at) => (at > 0 && !inline.display ? [textRun(" "), piece] : piece));
   });
 
-/** In ems. An address or a formula may be longer; it breaks rather than take the room of all other columns. */
+/** In ems. An address may be longer; it breaks rather than take the room of all other columns. */
 const LONGEST_WORD = 14;
 /** A machine may take some Vietnamese letters from a wider face, and a table's lines do not shrink with it. */
 const WORD_SLACK = { share: 1.05, perAccent: 0.12 };
@@ -86,14 +86,17 @@ const longestWord = (content: PrintInline[], face: Face, bold: boolean): number 
     0,
     ...content.map((inline) => {
       if (inline.t === "strong" || inline.t === "em") return longestWord(inline.c, face, bold || inline.t === "strong");
-      if (inline.t === "math") return roomFor(formulaWidth(inline.tex, inline.display) ?? 0);
+      if (inline.t === "math")
+        return Math.max(
+          ...fitFormula(inline, LONGEST_WORD).map(({ tex, display }) => roomFor(formulaWidth(tex, display) ?? 0)),
+        );
       const words =
         inline.t === "text"
           ? setText(inline.s)
               .replace(FILL_IN, " ")
               .split(/[ \t\n]/)
           : [];
-      return Math.max(0, ...words.map((word) => wordRoom(word, face, bold)));
+      return Math.min(LONGEST_WORD, Math.max(0, ...words.map((word) => wordRoom(word, face, bold))));
     }),
   );
 
@@ -115,7 +118,7 @@ function neededWidths({ widths, rows }: PrintTable, { face, size, width }: PageM
       if (cell.span === 1) words[start] = Math.max(words[start] ?? 0, longestWord(cell.c, face, bold));
     }
   }
-  return words.map((word) => (100 * (Math.min(word, LONGEST_WORD) * size + CELL_EDGES)) / width);
+  return words.map((word) => (100 * (word * size + CELL_EDGES)) / width);
 }
 
 /** Below this a table could not be read at all. */
