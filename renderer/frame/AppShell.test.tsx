@@ -158,20 +158,12 @@ test("beside a document the rail gives way to the path back", async () => {
   expect(screen.getByRole("navigation", { name: "Điều hướng chính" })).toBeDefined();
 });
 
-test("the home screen speaks of no projects only when there are none, and then leads to the first", async () => {
-  const { bridge } = openShell({ hash: "#/settings" });
+test("without recent projects, the home screen leads to a first one", async () => {
+  const { bridge } = openShell({ hash: "#/home" });
   bridge.handlers.listRecentProjects = () => ({ rows: [] });
-  const { getStoreSummary } = bridge.handlers;
-  const sentence = "Chưa có dự án nào trên máy này.";
-  await waitFor(() => expect(bridge.inputsOf("getStoreSummary")).toHaveLength(1));
-  await userEvent.click(screen.getByRole("button", { name: "Trang chủ" }));
-  await waitFor(() => expect(bridge.inputsOf("getStoreSummary").length).toBeGreaterThan(1));
-  expect(screen.queryByText(sentence)).toBeNull();
-
-  bridge.handlers.getStoreSummary = async (input) => ({ ...(await getStoreSummary!(input)), projects: 0 });
   await act(async () => bridge.emit("projects"));
-  await userEvent.click(await screen.findByRole("button", { name: "Tạo dự án" }));
-  expect(screen.getByText(sentence)).toBeDefined();
+  await screen.findByText("Chưa có dự án nào trên máy này.");
+  await userEvent.click(screen.getByRole("button", { name: "Tạo dự án" }));
   expect(screen.getByRole("dialog", { name: "Tạo dự án" })).toBeDefined();
 });
 

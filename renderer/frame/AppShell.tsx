@@ -1,10 +1,11 @@
 import "./AppShell.css";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { Session, UsageView } from "#core/app/session.ts";
 import { AssistantActionsContext, useAssistant } from "../assistant/store.ts";
 import { classes } from "../kit/classes.ts";
 import { OnboardingNotice } from "../screens/onboarding/OnboardingNotice.tsx";
 import { UpdateDialog } from "../screens/updates/UpdateDialog.tsx";
+import { callCommand } from "../shell/bridge.ts";
 import { lazyScreen } from "../shell/lazy-screen.tsx";
 import { useRoute } from "../shell/navigation.ts";
 import { useOnboarding } from "../shell/onboarding.ts";
@@ -28,6 +29,11 @@ export function AppShell({ session, usage }: { session: Session; usage: UsageVie
   /** Whether the teacher called up the rail beside a document. */
   const [railCalled, setRailCalled] = useState(false);
   useAssistantShortcut(route, session.platform);
+  const projectId = route.params.id;
+  useEffect(() => {
+    // Puts the project first among the recent ones. That this failed is no news: the screen says what is wrong.
+    if (projectId) callCommand("openProject", { id: projectId });
+  }, [projectId]);
 
   const docked = dockedScreens.has(route.screen);
   const hasRail = !docked || railCalled || tour !== null;

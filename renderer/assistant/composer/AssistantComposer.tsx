@@ -124,7 +124,7 @@ export function AssistantComposer({
         <textarea
           ref={field}
           aria-label={assistantTexts.prompt}
-          aria-describedby={locked ? lockId : undefined}
+          aria-describedby={lockText ? lockId : undefined}
           rows={variant === "panel" ? 2 : 3}
           maxLength={maxLength}
           placeholder={lockText ?? usualPlaceholder}

@@ -25,7 +25,7 @@ export const ComposerNotices = ({
   rewriteFailure: string | undefined;
 }) => (
   <>
-    {lock && (
+    {lock?.text && (
       <div id={lockId}>
         <Banner tone={lock.tone}>{lock.text}</Banner>
       </div>

@@ -1,13 +1,13 @@
 /** Whether the composer can send, and what it says when it cannot. */
 import { lacksAiSource } from "../../shell/ai-lock.tsx";
 import { appMessages } from "../../texts/app-messages.ts";
-import { appTexts } from "../../texts/app-texts.ts";
 import type { AssistantState } from "../state/state.ts";
 
 type Source = Pick<AssistantState, "session" | "usage">;
 
 const LOCKS = {
-  no_source: { locked: true, tone: "info", text: appTexts.noAiSourceLock },
+  /** The banner over the screen says so, and leads to the choice. */
+  no_source: { locked: true, tone: "info", text: null },
   offline: { locked: true, tone: "info", text: appMessages.assistantOffline },
   budget_block: { locked: true, tone: "warning", text: appMessages.budgetExceeded },
   budget_warn: { locked: false, tone: "warning", text: appMessages.budgetOverWarn },

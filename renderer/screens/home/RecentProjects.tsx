@@ -9,7 +9,6 @@ import { IconButton } from "../../kit/IconButton.tsx";
 import { Pill } from "../../kit/Pill.tsx";
 import { navigate } from "../../shell/navigation.ts";
 import { projectRoute } from "../../shell/routes.ts";
-import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { appTexts } from "../../texts/app-texts.ts";
 import { dateLabel } from "../../texts/dates.ts";
 import { levelLabels } from "../../texts/labels.ts";
@@ -19,10 +18,6 @@ import { ProjectCover } from "../projects/ProjectCover.tsx";
 /** `projects` is absent until they are read. */
 export function RecentProjects({ projects, onCreate }: { projects: ProjectRow[] | undefined; onCreate: () => void }) {
   const titleId = useId();
-  // Projects that are archived, or were never opened, are not among the recent ones: "none on this machine" would be untrue.
-  const noneRecent = projects?.length === 0;
-  const { data: store } = useCommandQuery("getStoreSummary", {}, { domains: ["projects"], skip: !noneRecent });
-  if (noneRecent && store?.projects) return null;
   return (
     <section className="lx-recent" aria-labelledby={titleId}>
       <header>
@@ -31,7 +26,7 @@ export function RecentProjects({ projects, onCreate }: { projects: ProjectRow[] 
           Xem tất cả
         </Button>
       </header>
-      {noneRecent && store ? (
+      {projects?.length === 0 ? (
         <EmptyState
           sentence={appTexts.noProjects}
           action={

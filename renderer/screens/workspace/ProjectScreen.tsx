@@ -1,5 +1,5 @@
 import "./ProjectScreen.css";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import type { ProjectSpaceView } from "#core/assistant/project-space.ts";
 import type { CommandReply } from "#core/base/errors.ts";
 import type { CommandOutput } from "#core/commands.ts";
@@ -42,10 +42,6 @@ export function ProjectScreen({ route }: { route: Route }) {
   const id = route.params.id!;
   const showsChat = route.params.chat === "1";
   const { data, error, reload } = useCommandQuery("getProject", { id }, { domains: ["projects"] });
-  useEffect(() => {
-    // Puts the project first among the recent ones. That this failed is no news: the query says what is wrong.
-    callCommand("openProject", { id });
-  }, [id]);
   const activity = useCommandQuery("listProjectActivity", { id }, { domains: ["projects"] });
   const space = useCommandQuery("getProjectSpace", { id }, { domains: ["projects"] });
   const sources = useCommandQuery("listDocuments", { projectId: id }, { domains: ["documents", "projects"] });
