@@ -1,6 +1,5 @@
 import { useState } from "react";
 import type { CommandInput } from "#core/commands.ts";
-import type { ExamExportView } from "#core/exam/export.ts";
 import { examLayout, exportParts } from "#core/exam/layout.ts";
 import { defaultCodeOptions } from "#core/exam/shuffle.ts";
 import type { ExamView } from "#core/exam/view.ts";
@@ -16,7 +15,7 @@ import { examPartLabel } from "../../../texts/exam-labels.ts";
 import { CheckPanel } from "./CheckPanel.tsx";
 import { ExamExportBar } from "./ExamExportBar.tsx";
 import { ExportChecks } from "./ExportChecks.tsx";
-import { ExportOptions } from "./ExportOptions.tsx";
+import { ExportOptions, useExportOptions } from "./ExportOptions.tsx";
 
 /** The third step: the papers as they will be printed, their checks and approval, and their files. */
 export function ExamExportStep({
@@ -31,10 +30,8 @@ export function ExamExportStep({
   const { model, version, gates } = exam;
   const ids = { artifactId: exam.artifact.id, versionId: version.id };
   const query = useCommandQuery("getExamExport", ids, { domains: ["exams"] });
-  /** The answer of a save stands in until the query has read something newer than it had then. */
-  const [pinned, setPinned] = useState<{ view: ExamExportView; over: ExamExportView | undefined } | null>(null);
-  const view = pinned && pinned.over === query.data ? pinned.view : query.data;
-  const [saving, setSaving] = useState(false);
+  const view = query.data;
+  const saves = useExportOptions(exam, query.show);
   const [invalid, setInvalid] = useState(false);
 
   const parts = view?.parts ?? exportParts(examLayout(model), defaultCodeOptions(model.setup));
@@ -44,15 +41,9 @@ export function ExamExportStep({
 
   const out = view ? (
     <>
-      <ExportOptions
-        exam={exam}
-        view={view}
-        onBusy={setSaving}
-        onSaved={(saved) => setPinned({ view: saved, over: query.data })}
-        onInvalid={setInvalid}
-      />
+      <ExportOptions view={view} saves={saves} onInvalid={setInvalid} />
       <ExportChecks exam={exam} view={view} />
-      <ExamExportBar exam={exam} view={view} waiting={saving ? "saving" : invalid ? "invalid" : null} />
+      <ExamExportBar exam={exam} view={view} waiting={saves.saving ? "saving" : invalid ? "invalid" : null} />
     </>
   ) : (
     <Pending {...query} />

@@ -22,54 +22,57 @@ const exportOptionsSaveDelay = 600;
 const codeCountText = (typed: string) => typed.replace(/\D/g, "").slice(0, 2);
 const parseCodeCount = (text: string) => (Number(text) >= 1 && Number(text) <= MAX_EXAM_CODES ? Number(text) : null);
 
+/** Lives with the step and not with its dialog, which may close and open again while the options are on their way. */
+export function useExportOptions({ artifact, version }: ExamView, onSaved: (view: ExamExportView) => void) {
+  /** Until they are saved or refused; without them the view's options are shown. */
+  const [chosen, setChosen] = useState<ExamCodeOptions | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const [saving, setSaving] = useState(false);
+  const inFlight = useRef(0);
+
+  /** Answers whether they were stored. */
+  async function save(options: ExamCodeOptions) {
+    setChosen(options);
+    setError(null);
+    inFlight.current += 1;
+    setSaving(true);
+    const ids = { artifactId: artifact.id, versionId: version.id };
+    const reply = await callCommand("saveExamExportOptions", { ...ids, options });
+    inFlight.current -= 1;
+    const isLast = inFlight.current === 0;
+    if (!reply.ok) setError(errorMessage(reply.code, reply));
+    else if (isLast) onSaved(reply.data);
+    if (isLast || !reply.ok) setChosen(null);
+    if (isLast) setSaving(false);
+    return reply.ok;
+  }
+  return { chosen, error, saving, save };
+}
+
 export function ExportOptions({
-  exam,
   view,
-  onBusy,
-  onSaved,
+  saves: { chosen, error, save },
   onInvalid,
 }: {
-  exam: ExamView;
   view: ExamExportView;
-  onBusy: (saving: boolean) => void;
-  onSaved: (view: ExamExportView) => void;
+  saves: ReturnType<typeof useExportOptions>;
   onInvalid: (invalid: boolean) => void;
 }) {
-  /** What the teacher chose and typed, until it is saved or refused; without them the view's options are shown. */
-  const [chosen, setChosen] = useState<ExamCodeOptions | null>(null);
   const [typed, setTyped] = useState<string | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const inFlight = useRef(0);
   const options = chosen ?? view.options;
   const text = typed ?? String(options.soMaDe);
   const count = parseCodeCount(text);
 
-  async function save(next: ExamCodeOptions) {
-    if (sameCodeOptions(next, options)) return;
-    setChosen(next);
-    setError(null);
-    inFlight.current += 1;
-    onBusy(true);
-    const reply = await callCommand("saveExamExportOptions", {
-      artifactId: exam.artifact.id,
-      versionId: exam.version.id,
-      options: next,
-    });
-    inFlight.current -= 1;
-    const isLast = inFlight.current === 0;
-    if (!reply.ok) {
-      setTyped(null);
-      onInvalid(false);
-      setError(errorMessage(reply.code, reply));
-    } else if (isLast) onSaved(reply.data);
-    if (isLast || !reply.ok) setChosen(null);
-    if (isLast) onBusy(false);
+  async function choose(next: ExamCodeOptions) {
+    if (sameCodeOptions(next, options) || (await save(next))) return;
+    setTyped(null);
+    onInvalid(false);
   }
 
   function saveTyped() {
     if (typed === null || count === null) return;
     setTyped(null);
-    save({ ...options, soMaDe: count });
+    choose({ ...options, soMaDe: count });
   }
   const saveLater = useEffectEvent(saveTyped);
   useEffect(() => {
@@ -103,14 +106,14 @@ export function ExportOptions({
           <Checkbox
             label="Xáo trộn câu hỏi"
             checked={options.xaoCau}
-            onChange={({ target }) => save({ ...options, xaoCau: target.checked })}
+            onChange={({ target }) => choose({ ...options, xaoCau: target.checked })}
           />
           <Infotip text={examScreenTexts.shuffleQuestionsHint} />
         </div>
         <Checkbox
           label="Xáo trộn đáp án"
           checked={options.xaoDapAn}
-          onChange={({ target }) => save({ ...options, xaoDapAn: target.checked })}
+          onChange={({ target }) => choose({ ...options, xaoDapAn: target.checked })}
         />
       </div>
       {view.exportedWith && !sameCodeOptions(view.exportedWith, options) && (
