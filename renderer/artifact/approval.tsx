@@ -23,13 +23,6 @@ type Judged = {
   export: ExportState;
 };
 
-/** The version and revision from which an edit starts. */
-export const editBase = ({ artifact, version }: Pick<Judged, "artifact" | "version">) => ({
-  artifactId: artifact.id,
-  versionId: version.id,
-  revision: version.revision,
-});
-
 /**
  * A pressed `AckButton` goes with its warning when the next view comes. The one that moves up takes the focus, so that
  * Enter works down the list. `panel` is for the element around them all.

@@ -53,6 +53,9 @@ export const UnopenedEditor = ({
 
 export const versionLine = ({ seq, source }: ShownVersion) => `v${seq} · ${versionSourceLabels[source]}`;
 
+/** An older version gets an editor of its own: what goes on in that of the newest is no change of it. */
+export const editorKey = ({ current, id }: ShownVersion) => (current ? "newest" : id);
+
 /** The newest version is chosen as null: the screen then follows whichever is the newest. */
 export const VersionSelect = ({
   versions,

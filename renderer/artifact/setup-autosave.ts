@@ -10,22 +10,20 @@ import type { CommandReply } from "#core/base/errors.ts";
 import { UnsavedCopy } from "../shell/unsaved-work.ts";
 import type { ErrorText } from "../shell/use-command-action.ts";
 import { errorMessage } from "../texts/error-messages.ts";
+import type { Version } from "./saves.ts";
 
 /** Milliseconds after the last change. */
 export const setupAutosaveDelay = 800;
 
 export type SaveBase = { versionId: string; revision: number };
-type Version = { id: string; revision: number };
 type Stored<Setup> = { version: Version; model: { setup: Setup } };
 type SetupCopy<Setup> = UnsavedCopy<{ versionId: string; setup: Setup }>;
 
 type AutosaveOptions<Setup> = {
-  save: (setup: Setup, base: SaveBase) => Promise<CommandReply<{ version: Version }>>;
+  save: (setup: Setup, base: Version) => Promise<CommandReply<{ version: Version }>>;
   onReload: () => void;
   errorText?: ErrorText;
 };
-
-const baseOf = ({ id, revision }: Version): SaveBase => ({ versionId: id, revision });
 
 export function SetupAutosave<Setup>(
   first: Stored<Setup>,
@@ -33,7 +31,7 @@ export function SetupAutosave<Setup>(
   copy: SetupCopy<Setup>,
 ) {
   let shown = { setup: first.model.setup, pending: false, error: null as string | null };
-  let base = baseOf(first.version);
+  let base = first.version;
   /** A change has not been sent. */
   let dirty = false;
   /** A save was refused because the version had moved on: the next view replaces the working copy. */
@@ -47,13 +45,13 @@ export function SetupAutosave<Setup>(
     for (const listener of listeners) listener();
   }
 
-  const copyUnsaved = () => copy.write(dirty ? { versionId: base.versionId, setup: shown.setup } : null);
+  const copyUnsaved = () => copy.write(dirty ? { versionId: base.id, setup: shown.setup } : null);
 
   async function send() {
     dirty = false;
     const reply = await save(shown.setup, base);
     inFlight = null;
-    if (reply.ok) base = baseOf(reply.data.version);
+    if (reply.ok) base = reply.data.version;
     else if (reply.code === "VERSION_STALE") {
       dirty = false;
       stale = true;
@@ -73,7 +71,7 @@ export function SetupAutosave<Setup>(
       inFlight = send();
       saved = await inFlight;
     }
-    return saved ? base : null;
+    return saved ? { versionId: base.id, revision: base.revision } : null;
   }
 
   function scheduleSetupSave(setup: Setup) {
@@ -96,23 +94,24 @@ export function SetupAutosave<Setup>(
     resume() {
       const left = copy.read();
       if (!left || shown.pending) return;
-      if (left.versionId !== base.versionId || sameData(left.setup, shown.setup)) return copy.write(null);
+      if (left.versionId !== base.id || sameData(left.setup, shown.setup)) return copy.write(null);
       scheduleSetupSave(left.setup);
       flushSetupAutosave();
     },
     /** Takes in a view that the screen has read. */
     follow({ version, model }: Stored<Setup>) {
-      const isSameVersion = version.id === base.versionId;
+      const isSameVersion = version.id === base.id;
       // The echo of our own save would take away the blank that the teacher has just typed: the store trims.
       if (!stale && isSameVersion && version.revision <= base.revision) return;
       if (stale || !shown.pending) {
         stale = false;
         dirty = false;
-        base = baseOf(version);
+        base = version;
         show({ setup: model.setup });
-      } else if (isSameVersion) base = baseOf(version);
+      } else if (isSameVersion) base = version;
     },
     shown: () => shown,
+    isOpen: () => listeners.size > 0,
     subscribe(listener: () => void) {
       listeners.add(listener);
       return () => void listeners.delete(listener);
@@ -120,16 +119,19 @@ export function SetupAutosave<Setup>(
   };
 }
 
-/** By artifact, how the form that is open saves what is pending. */
-const openForms = new Map<string, () => Promise<SaveBase | null>>();
+type SetupAutosave<Setup> = ReturnType<typeof SetupAutosave<Setup>>;
+
+/** By artifact, that of the form that is open, or has gone and still saves. The next form goes on from there. */
+const autosaves = new Map<string, SetupAutosave<unknown>>();
 
 /**
- * For a job that is started from outside the form: `start` gets the version that holds what she has typed there, and is
- * not called when that cannot be saved.
+ * For a job: `start` gets the version that holds all that she has typed in the setup, and is not called when that cannot
+ * be saved.
  */
 export async function afterSetupSaved({ id }: ArtifactHead, start: (saved?: SaveBase) => void) {
-  const flush = openForms.get(id);
-  const saved = flush && (await flush());
+  const autosave = autosaves.get(id);
+  let saved = await autosave?.flush();
+  while (saved && autosave?.shown().pending) saved = await autosave.flush();
   if (saved !== null) start(saved);
 }
 
@@ -138,20 +140,24 @@ export function useSetupAutosave<Setup>(
   view: Stored<Setup> & { artifact: ArtifactHead; version: ShownVersion; readOnly: boolean },
   options: AutosaveOptions<Setup>,
 ) {
-  const [autosave] = useState(() => SetupAutosave(view, options, UnsavedCopy(view.artifact, "setup")));
+  // An older version is only looked at.
+  const { id } = view.version.current ? view.artifact : view.version;
+  const [autosave] = useState(
+    () =>
+      (autosaves.get(id) as SetupAutosave<Setup> | undefined) ??
+      SetupAutosave(view, options, UnsavedCopy(view.artifact, "setup")),
+  );
   useEffect(() => autosave.follow(view), [autosave, view]);
   const isWritable = !view.readOnly && view.version.status === "draft";
   useEffect(() => {
     if (isWritable) autosave.resume();
   }, [autosave, isWritable]);
-  const { id } = view.artifact;
   useEffect(() => {
-    openForms.set(id, autosave.flush);
+    autosaves.set(id, autosave as SetupAutosave<unknown>);
     addEventListener("pagehide", autosave.flush);
     return () => {
-      openForms.delete(id);
       removeEventListener("pagehide", autosave.flush);
-      autosave.flush();
+      autosave.flush().then(() => autosave.isOpen() || autosaves.delete(id));
     };
   }, [autosave, id]);
   const { change, flush, saveAsDraft } = autosave;

@@ -1,7 +1,8 @@
 /** The editor of one slide deck: its setup, its slides, and its export. */
 import { useEffect, useRef } from "react";
 import type { DeckView } from "#core/teach/view.ts";
-import { isGone } from "../artifact/editor.tsx";
+import { editorKey, isGone } from "../artifact/editor.tsx";
+import { useSavedView } from "../artifact/saves.ts";
 import { usePublishScreenContext } from "../assistant/store.ts";
 import { navigate } from "../shell/navigation.ts";
 import { artifactRoute, type Route, type RouteParams } from "../shell/routes.ts";
@@ -35,7 +36,9 @@ export function DeckScreen({ route: { params } }: { route: Route }) {
   const stay = (to: RouteParams) => navigate(routeTo({ s: params.s, ...to }), { replace: true });
   const openSlide = (n: number | null) => go({ step: "slides", s: n?.toString() });
 
-  const { start, retry, estimate } = useTeachStart(view, reload);
+  // A pinned version that an edit has left behind is not what she wants to see.
+  useSavedView(artifactId, query, () => stay({ v: undefined }));
+  const { start, retry, ...starting } = useTeachStart(view, reload);
   usePublishScreenContext(view ? deckScreenFacts(view, step, selected) : teachLoadingScreenContext("deck", projectId));
 
   /** The teacher has opened the slide of a violation. */
@@ -47,14 +50,17 @@ export function DeckScreen({ route: { params } }: { route: Route }) {
   }, [step]);
 
   function stepView(view: DeckView) {
-    if (step === "setup") return <SetupStep view={view} onGenerate={start} onReload={reload} onOpenSlide={openSlide} />;
+    if (step === "setup") {
+      const { isStarting } = starting;
+      return <SetupStep {...{ view, isStarting }} onGenerate={start} onReload={reload} onOpenSlide={openSlide} />;
+    }
     if (step === "slides") {
       return (
         <SlideEditor
+          key={editorKey(view.version)}
           view={view}
           selected={selected}
           onSelect={(n) => stay({ s: String(n) })}
-          onVersion={(v) => stay({ v: v ?? undefined })}
           present={params.chieu === "1"}
           onPresentOpened={() => stay({})}
         />
@@ -87,7 +93,7 @@ export function DeckScreen({ route: { params } }: { route: Route }) {
       afterJob="slides"
     >
       {view && stepView(view)}
-      {estimate}
+      {starting.estimate}
     </TeachEditorFrame>
   );
 }

@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { LessonView } from "#core/teach/view.ts";
 import { isGone } from "../artifact/editor.tsx";
+import { useSavedView } from "../artifact/saves.ts";
 import { usePublishScreenContext } from "../assistant/store.ts";
 import { navigate } from "../shell/navigation.ts";
 import { artifactRoute, type Route, type RouteParams } from "../shell/routes.ts";
@@ -26,13 +27,14 @@ export function LessonScreen({ route: { params } }: { route: Route }) {
   const query = useCommandQuery("getLesson", { artifactId, versionId: params.v }, { domains: ["lessons", "jobs"] });
   const { error, reload } = query;
   const view = isGone(error) ? undefined : query.data;
+  useSavedView(artifactId, query);
 
   const stepOf = ({ step }: RouteParams) =>
     lessonSteps.find(({ value }) => value === step)?.value ?? (view?.model.body ? "plan" : "setup");
   const step = stepOf(params);
   const go = (to: RouteParams) =>
     navigate(artifactRoute("lesson", projectId, artifactId, { step, v: params.v, ...to }));
-  const { start, retry, estimate } = useTeachStart(view, reload);
+  const { start, retry, estimate, isStarting } = useTeachStart(view, reload);
 
   const [activity, setActivity] = useState<number>();
   usePublishScreenContext(
@@ -61,7 +63,7 @@ export function LessonScreen({ route: { params } }: { route: Route }) {
   };
 
   function stepView(view: LessonView) {
-    if (step === "setup") return <SetupStep view={view} onGenerate={start} onReload={reload} />;
+    if (step === "setup") return <SetupStep {...{ view, isStarting }} onGenerate={start} onReload={reload} />;
     if (step === "plan") {
       return (
         <LessonPlanStep

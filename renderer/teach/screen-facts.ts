@@ -9,7 +9,6 @@ import { lessonSubjectName, type TeachSetup } from "#core/teach/setup.ts";
 import { lessonNameOf, quizTotal } from "#core/teach/setup-rules.ts";
 import type { Slide } from "#core/teach/slide.ts";
 import type { DeckView, LessonView } from "#core/teach/view.ts";
-import { editBase } from "../artifact/approval.tsx";
 import { clipText, projectLoadingScreenContext, spreadFact } from "../assistant/screen-contexts.ts";
 import type { ScreenContext } from "../assistant/store.ts";
 import { isJobRunning } from "../screens/jobs/job-status.ts";
@@ -104,9 +103,10 @@ export function deckScreenFacts(view: DeckView, step: string, selected: number |
     slide: slide && slideText(slide, viTri),
   };
   const mayEdit = slide && !view.project.aiOff && !view.readOnly && !isJobRunning(view) && !isSample(view);
+  const { id: versionId, revision } = view.version;
   return {
     ...contextOf(view, facts, slide && ` · Slide ${viTri}`),
-    deck: mayEdit ? { ...editBase(view), viTri } : null,
+    deck: mayEdit ? { artifactId: view.artifact.id, versionId, revision, viTri } : null,
   };
 }
 

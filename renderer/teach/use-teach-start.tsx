@@ -1,10 +1,11 @@
 /** Every AI job of an open lesson plan or deck starts here, and passes through its estimate. */
-import { useState } from "react";
 import { lessonSubjectName } from "#core/teach/setup.ts";
+import { savesOf } from "../artifact/saves.ts";
 import { afterSetupSaved } from "../artifact/setup-autosave.ts";
 import { useNoteJob } from "../assistant/store.ts";
 import { jobTitle, teachName } from "../screens/jobs/job-status.ts";
 import { TeachEstimateDialog } from "../screens/jobs/TeachEstimateDialog.tsx";
+import { useJobRequest } from "../screens/jobs/use-job-request.ts";
 import { callCommand } from "../shell/bridge.ts";
 import type { TeachView } from "./view.ts";
 
@@ -20,50 +21,56 @@ const startTitles = { review: "Thẩm định lại giáo án", lesson: "Sinh gi
 
 /** What `start` is not told is that of a first run on the shown version. The screen draws `estimate`. */
 export function useTeachStart(view: TeachView | undefined, reload: () => void) {
-  const [request, setRequest] = useState<TeachStartRequest | null>(null);
+  const { request, isStarting, ...starting } = useJobRequest<TeachStartRequest>(view?.job);
 
   function start(asked: Partial<TeachStartRequest>) {
     if (!view) return;
     const { id: versionId, revision } = view.version;
-    setRequest({ versionId, revision, regenerate: false, reviewOnly: false, retry: false, ...asked });
+    starting.ask({ versionId, revision, regenerate: false, reviewOnly: false, retry: false, ...asked });
   }
 
-  function end(started: boolean) {
-    setRequest(null);
-    if (started) reload();
+  function noteStarted(jobId: string) {
+    starting.noteStarted(jobId);
+    reload();
   }
 
   return {
     start,
+    isStarting,
     /** The last job once more, as what it was. */
     retry() {
       if (!view?.job) return;
       const { regenerate, reviewOnly = false } = view.job;
       afterSetupSaved(view.artifact, (saved) => start({ ...saved, retry: true, regenerate, reviewOnly }));
     },
-    estimate: view && request && <StartEstimate view={view} request={request} onEnd={end} />,
+    estimate: view && request && (
+      <StartEstimate view={view} request={request} onStarted={noteStarted} onCancel={starting.cancel} />
+    ),
   };
 }
 
 function StartEstimate({
   view,
-  request: { reviewOnly, retry, ...request },
-  onEnd,
+  request: { reviewOnly, retry, versionId, revision, regenerate },
+  onStarted,
+  onCancel,
 }: {
   view: TeachView;
   request: TeachStartRequest;
-  onEnd: (started: boolean) => void;
+  onStarted: (jobId: string) => void;
+  onCancel: () => void;
 }) {
   const noteJob = useNoteJob();
   const { kind, artifact, model } = view;
-  const { regenerate } = request;
   const part = reviewOnly ? "review" : kind;
 
   async function run() {
-    const job = { artifactId: artifact.id, ...request, ...(retry && { retry }) };
-    const reply = await (kind === "lesson"
-      ? callCommand("startLessonJob", { ...job, reviewOnly })
-      : callCommand("startDeckJob", job));
+    const reply = await savesOf(artifact).send({ id: versionId, revision }, (base) => {
+      const job = { ...base, regenerate, ...(retry && { retry }) };
+      return kind === "lesson"
+        ? callCommand("startLessonJob", { ...job, reviewOnly })
+        : callCommand("startDeckJob", job);
+    });
     if (reply.ok) {
       const text = jobTitle(kind, { check: reviewOnly, retry, regenerate }, teachName(view));
       noteJob({ projectId: artifact.projectId, loai: kind, artifactId: artifact.id, ...reply.data, text });
@@ -77,8 +84,8 @@ function StartEstimate({
       title={`${startTitles[part]} ${lessonSubjectName(model.setup)} ${model.setup.lop}`}
       regenerate={regenerate}
       run={run}
-      onStarted={() => onEnd(true)}
-      onCancel={() => onEnd(false)}
+      onStarted={({ jobId }) => onStarted(jobId)}
+      onCancel={onCancel}
     />
   );
 }

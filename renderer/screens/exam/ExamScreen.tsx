@@ -1,9 +1,17 @@
 /** The editor of one exam: its bar, its job, and one of the three steps from the matrix to the file. */
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { subjectName } from "#core/base/subjects.ts";
 import type { ExamView } from "#core/exam/view.ts";
 import { VersionPill } from "../../artifact/checks.tsx";
-import { isGone, UnopenedEditor, useEditorFocus, VersionSelect, versionLine } from "../../artifact/editor.tsx";
+import {
+  editorKey,
+  isGone,
+  UnopenedEditor,
+  useEditorFocus,
+  VersionSelect,
+  versionLine,
+} from "../../artifact/editor.tsx";
+import { useSavedView } from "../../artifact/saves.ts";
 import { afterSetupSaved } from "../../artifact/setup-autosave.ts";
 import { useNoteJob, usePublishScreenContext } from "../../assistant/store.ts";
 import { DocumentBar } from "../../kit/DocumentBar.tsx";
@@ -24,6 +32,7 @@ import { ExamEstimateDialog, type ExamJobRequest } from "../jobs/ExamEstimateDia
 import { ExamJobStatus } from "../jobs/JobStatus.tsx";
 import { isJobRunning, jobTitle } from "../jobs/job-status.ts";
 import { useJobDone } from "../jobs/use-job-done.ts";
+import { useJobRequest } from "../jobs/use-job-request.ts";
 import { WorkLive } from "../jobs/WorkCard.tsx";
 import { ExamExportStep } from "./export/ExamExportStep.tsx";
 import { QuestionsStep } from "./questions/QuestionsStep.tsx";
@@ -44,11 +53,9 @@ type Go = (params: Pick<RouteParams, "step" | "v" | "q">, options?: { replace: b
 export function ExamScreen({ route: { params } }: { route: Route }) {
   const projectId = params.id!;
   const artifactId = params.examId!;
-  const { data, error, reload } = useCommandQuery(
-    "getExam",
-    { artifactId, versionId: params.v },
-    { domains: ["exams", "jobs"] },
-  );
+  const query = useCommandQuery("getExam", { artifactId, versionId: params.v }, { domains: ["exams", "jobs"] });
+  const { data, error, reload } = query;
+  useSavedView(artifactId, query);
   const go: Go = (to, options) => navigate(artifactRoute("exam", projectId, artifactId, to), options);
 
   const exam = isGone(error) ? undefined : data;
@@ -105,16 +112,17 @@ function ExamEditor({
   const { platform } = useSession();
   const aiLock = useAiLock(examScreenTexts.offlineGenerate);
   const noteJob = useNoteJob();
-  const [request, setRequest] = useState<ExamJobRequest | null>(null);
+  const starting = useJobRequest<ExamJobRequest>(job);
+  const { request } = starting;
   useJobDone(job, () => go({ step: "questions" }));
   const root = useEditorFocus(
     step,
-    `${job?.status} ${version.id} ${request !== null}`,
+    `${job?.status} ${version.id} ${request !== undefined}`,
     selectedId && `[data-question="${selectedId}"]`,
   );
 
   const ask = (job: Partial<ExamJobRequest>) =>
-    setRequest({
+    starting.ask({
       versionId: version.id,
       revision: version.revision,
       regenerate: false,
@@ -128,14 +136,24 @@ function ExamEditor({
   function started(jobId: string, { verifyOnly, retry, regenerate }: ExamJobRequest) {
     const text = jobTitle("exam", { check: verifyOnly, retry, regenerate }, artifact.title);
     noteJob({ projectId: artifact.projectId, loai: "exam", artifactId: artifact.id, jobId, text });
-    setRequest(null);
+    starting.noteStarted(jobId);
     reload();
   }
 
   function stepView() {
     if (step === "setup") {
       if (!isJobRunning(exam) || job?.verifyOnly) {
-        return <ExamSetupForm exam={exam} aiLock={aiLock} platform={platform} onGenerate={ask} onReload={reload} />;
+        return (
+          <ExamSetupForm
+            key={editorKey(version)}
+            exam={exam}
+            aiLock={aiLock}
+            isStarting={starting.isStarting}
+            platform={platform}
+            onGenerate={ask}
+            onReload={reload}
+          />
+        );
       }
       return (
         <div className="lx-editor__column">
@@ -208,7 +226,7 @@ function ExamEditor({
           artifactId={artifact.id}
           subject={`${subjectName(model.setup.mon, model.setup.lop)} ${model.setup.lop}`}
           onStarted={(jobId) => started(jobId, request)}
-          onCancel={() => setRequest(null)}
+          onCancel={starting.cancel}
         />
       )}
     </div>

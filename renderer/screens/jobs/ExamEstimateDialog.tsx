@@ -1,3 +1,4 @@
+import { savesOf } from "../../artifact/saves.ts";
 import { callCommand } from "../../shell/bridge.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { skillLabel } from "../../texts/labels.ts";
@@ -36,7 +37,11 @@ export function ExamEstimateDialog({
       {...options}
       query={query}
       regenerate={regenerate}
-      run={() => callCommand("startExamJob", { ...job, revision, ...(retry && { retry }) })}
+      run={() =>
+        savesOf({ id: artifactId }).send({ id: versionId, revision }, (base) =>
+          callCommand("startExamJob", { ...job, ...base, ...(retry && { retry }) }),
+        )
+      }
       onStarted={({ jobId }) => onStarted(jobId)}
       describe={({ steps }) => ({
         head: teachTexts.estimateTitle(

@@ -29,7 +29,6 @@ type Editor = {
   /** Counted from 1, like what `onSelect` is told. */
   selected: number | undefined;
   onSelect: (n: number) => void;
-  onVersion: (versionId: string | null) => void;
   /** The route asks for the presenter. */
   present: boolean;
   onPresentOpened: () => void;
@@ -41,13 +40,13 @@ type EditorPage = FramePage & { rewrites: number };
 export const SlideEditor = (editor: Editor) =>
   editor.view.model.slides.length > 0 ? <Slides {...editor} /> : <EmptyState sentence={teachTexts.noSlides} />;
 
-function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened }: Editor) {
+function Slides({ view, selected, onSelect, present, onPresentOpened }: Editor) {
   const { slides, giaoDien } = view.model;
   const index = selectedSlideNumber(selected, slides.length) - 1;
   const slide = slides[index]!;
   const pick = (index: number) => onSelect(index + 1);
 
-  const { edits, latest, rewrites, isSaving, canUndo, status } = useSlideEdits(view, () => onVersion(null));
+  const { edits, latest, rewrites, isSaving, canUndo, status } = useSlideEdits(view);
   useEffect(() => {
     setDeckEditApplier(edits.applyDeckProposal, edits.saved);
     return () => setDeckEditApplier(null);
@@ -88,7 +87,11 @@ function Slides({ view, selected, onSelect, onVersion, present, onPresentOpened 
   }
 
   const [presenterStart, setPresenterStart] = useState<number | null>(null);
-  const openPresenter = () => setPresenterStart(presenterStart ?? index);
+  function openPresenter() {
+    // The frame tells of the end of an edit only after the press that has ended it.
+    edits.saveTyping();
+    setPresenterStart(presenterStart ?? index);
+  }
   const presentForRoute = useEffectEvent(() => {
     openPresenter();
     onPresentOpened();

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { range } from "#core/base/lists.ts";
 import type { DeckView } from "#core/teach/view.ts";
+import { ArtifactSaves } from "../../artifact/saves.ts";
 import { installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
 import { fakeDeck, fakeSlide, revised } from "../../testing/fake-teach.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
@@ -56,11 +57,10 @@ function open(first = fakeDeck()) {
     saveDeckBody: ({ slides }) => write({ slides }),
     applyDeckEdit: () => write({ slides: [fakeSlide(7)] }),
   });
-  const onForked = vi.fn();
-  const edits = SlideEdits(first, onForked);
+  const edits = SlideEdits(first, ArtifactSaves(first.artifact.id));
   const type = (n: number, html: string) => edits.applySlideTextEdit({ id: `s000${n}`, t: 0, html });
   const texts = () => store.view.model.slides.map(({ html }) => html.replace(/<.*?>/g, ""));
-  return { store, bridge, edits, onForked, type, texts };
+  return { store, bridge, edits, type, texts };
 }
 
 test("a burst of edits is saved in order, whatever view comes between them", async () => {
@@ -102,12 +102,11 @@ test("an undo that overtakes the end of an edit takes back that edit, not the on
 test("the last thirty edits can be undone, also across the draft that the first one made", async () => {
   const approved = fakeDeck();
   approved.version.status = "approved";
-  const { store, edits, onForked, type, texts } = open(approved);
+  const { store, edits, type, texts } = open(approved);
   await Promise.all(range(31).map((n) => type(1, `lần ${n}`)));
   edits.follow(store.view);
   await Promise.all(range(31).map(edits.undoSlideEdit));
   expect(texts()[0]).toBe("lần 0");
-  expect(onForked).toHaveBeenCalledOnce();
 });
 
 test("a waiting proposal locks the texts; kept, it is undone like an edit", async () => {
@@ -128,11 +127,11 @@ test.each([
   ["the text has become another", "khác", ["khác", "c", "Ý 3"]],
 ])("a window closes on two queued edits and one that goes on, and %s", async (_, stored, expected) => {
   const deck = fakeDeck();
-  installFakeBridge({ saveDeckSlide: () => new Promise(() => {}) });
-  const closed = SlideEdits(deck, () => {});
+  const bridge = installFakeBridge({ saveDeckSlide: () => new Promise(() => {}) });
+  const closed = SlideEdits(deck, ArtifactSaves(deck.artifact.id));
   for (const html of ["a", "ab"]) closed.applySlideTextEdit({ id: "s0001", t: 0, html });
   closed.noteTyping({ id: "s0002", t: 0, html: "c" });
-  await Promise.resolve();
+  await expect.poll(() => bridge.calls).toHaveLength(1);
 
   const { slides } = deck.model;
   const { edits, texts } = open(revised(deck, { slides: slides.with(0, replaceSlideText(slides[0]!, 0, stored)) }));

@@ -1,13 +1,13 @@
 /**
- * The changes that the slide editor makes to a deck, and their undoing. Each is saved at once; saves go one after the
- * other, each from the revision that the one before it made.
+ * The changes that the slide editor makes to a deck, and their undoing. Each is saved at once.
  */
-import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { useEffect, useState, useSyncExternalStore } from "react";
 import type { DeckEditBlock } from "#core/assistant/blocks.ts";
 import type { CommandReply } from "#core/base/errors.ts";
 import type { DeckModel } from "#core/teach/deck-model.ts";
 import type { Slide } from "#core/teach/slide.ts";
 import type { DeckView } from "#core/teach/view.ts";
+import { type ArtifactSaves, savesOf } from "../../artifact/saves.ts";
 import { isJobRunning } from "../../screens/jobs/job-status.ts";
 import { callCommand } from "../../shell/bridge.ts";
 import { UnsavedCopy } from "../../shell/unsaved-work.ts";
@@ -30,15 +30,13 @@ type Save = (base: { artifactId: string; versionId: string; revision: number }) 
 
 export const isEditable = (view: DeckView) => !view.readOnly && !isJobRunning(view) && view.deXuat === null;
 
-/** `onForked`: a save of an approved version has made a new draft. */
-export function SlideEdits(first: DeckView, onForked: () => void) {
+export function SlideEdits(first: DeckView, saves: ArtifactSaves) {
   let view = first;
   /** The newest version known: the view's, or that of a save which the view has not caught up with. */
   let latest = first.version;
   /** The slides as the editor has changed them ahead of the view. */
   let localSlides: Slide[] | null = null;
   let pendingSaves = 0;
-  let chain: Promise<unknown> = Promise.resolve();
   let undoStack: UndoEntry[] = [];
   let status: string | null = null;
   /** Counts the changes of more than a text. A page from before one has other texts under the same numbers. */
@@ -57,15 +55,12 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
   function queueSlideSave(save: Save, { quiet = false, onFailure }: { quiet?: boolean; onFailure: () => void }) {
     pendingSaves += 1;
     show();
-    const done = chain.then(async () => {
-      const { id: versionId, revision } = latest;
-      const reply = await save({ artifactId: view.artifact.id, versionId, revision });
+    return saves.send(latest, save).then((reply) => {
       pendingSaves -= 1;
       if (reply.ok) {
         latest = reply.data.version;
         status = null;
         if (pendingSaves === 0) localSlides = reply.data.model.slides;
-        if (latest.id !== versionId) onForked();
       } else {
         if (pendingSaves === 0) localSlides = null;
         if (!quiet) status = teachErrorText(reply.code, reply);
@@ -74,8 +69,6 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
       show();
       return reply;
     });
-    chain = done;
-    return done;
   }
 
   const saveSlide =
@@ -170,8 +163,8 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
 
     /** Settles when all that the teacher has typed is stored or refused, with the version that this has led to. */
     async saved() {
-      for (saveTyping(); pendingSaves > 0; saveTyping()) await chain;
-      return { versionId: latest.id, revision: latest.revision };
+      for (saveTyping(); pendingSaves > 0; saveTyping()) await saves.settled(latest);
+      return saves.settled(latest);
     },
 
     /** Saves what a closed window left unsaved, where the text is still the one that was edited. */
@@ -215,6 +208,7 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
     },
 
     shown: () => shown,
+    isOpen: () => listeners.size > 0,
     subscribe(listener: () => void) {
       listeners.add(listener);
       return () => void listeners.delete(listener);
@@ -222,25 +216,21 @@ export function SlideEdits(first: DeckView, onForked: () => void) {
   };
 }
 
-/** The decks that this window has edited. What is unsaved of them is its own, and on its way to the store. */
-const resumedDecks = new Set<string>();
+/** By deck, that of the editor that is open, or has gone and still saves. The next editor goes on from there. */
+const openEdits = new Map<string, ReturnType<typeof SlideEdits>>();
 
-export function useSlideEdits(view: DeckView, onForked: () => void) {
-  // Saves may end after the editor has gone, and must then move no screen.
-  const forked = useRef<(() => void) | null>(null);
-  useEffect(() => {
-    forked.current = onForked;
-    return () => {
-      forked.current = null;
-    };
-  });
-  const [edits] = useState(() => SlideEdits(view, () => forked.current?.()));
+export function useSlideEdits(view: DeckView) {
+  // An older version is only looked at.
+  const { id } = view.version.current ? view.artifact : view.version;
+  const [edits] = useState(() => openEdits.get(id) ?? SlideEdits(view, savesOf(view.artifact)));
   useEffect(() => edits.follow(view), [edits, view]);
+  const editable = isEditable(view);
   useEffect(() => {
-    if (!isEditable(view) || resumedDecks.has(view.artifact.id)) return;
-    resumedDecks.add(view.artifact.id);
-    edits.resume();
-  }, [edits, view]);
-  useEffect(() => edits.saveTyping, [edits]);
+    if (editable) edits.resume();
+  }, [edits, editable]);
+  useEffect(() => {
+    openEdits.set(id, edits);
+    return () => void edits.saved().then(() => edits.isOpen() || openEdits.delete(id));
+  }, [edits, id]);
   return { edits, ...useSyncExternalStore(edits.subscribe, edits.shown) };
 }

@@ -1,8 +1,9 @@
-/** Asks the main process for a page of the deck, and again whenever the deck has changed. */
+/** Asks the main process for a page of the deck, and again whenever the deck has changed. It shows all that is being saved. */
 import { useEffect, useEffectEvent, useReducer, useState } from "react";
 import type { StillSlides } from "#core/teach/deck-commands.ts";
 import { MAX_SLIDES } from "#core/teach/deck-model.ts";
 import type { DeckView } from "#core/teach/view.ts";
+import { savesOf } from "../../artifact/saves.ts";
 import { callCommand } from "../../shell/bridge.ts";
 
 /** `start` is the slide that the page opens on, counted from 0. */
@@ -17,7 +18,7 @@ export type FramePage = {
 
 /** With `proposalId`, the page shows the waiting proposal. After a failure the last page stays. */
 export function useDeckFrameUrl(
-  { artifact, version: { id: versionId, revision } }: DeckView,
+  { artifact, version }: DeckView,
   mode: "sua" | "chieu",
   /** Asked whenever a page is made. */
   wanted: () => Pick<FramePage, "start" | "still">,
@@ -30,19 +31,23 @@ export function useDeckFrameUrl(
   // biome-ignore lint/correctness/useExhaustiveDependencies: the counter is there to ask the same question again
   useEffect(() => {
     let isNewest = true;
-    const { start: asked, still } = readWanted();
-    const start = Math.min(Math.max(asked, 0), MAX_SLIDES - 1);
-    const question = { artifactId: artifact.id, versionId, mode, start, still, deXuat: proposalId !== undefined };
-    callCommand("deckFrameUrl", question).then((reply) => {
+    async function ask() {
+      const { artifactId, versionId, revision } = await savesOf(artifact).settled(version);
+      if (!isNewest) return;
+      const { start: asked, still } = readWanted();
+      const start = Math.min(Math.max(asked, 0), MAX_SLIDES - 1);
+      const question = { artifactId, versionId, mode, start, still, deXuat: proposalId !== undefined };
+      const reply = await callCommand("deckFrameUrl", question);
       if (!isNewest) return;
       if (reply.ok)
         setAnswer({ page: { url: reply.data.url, versionId, revision, start, proposalId, still }, failed: false });
       else setAnswer(({ page }) => ({ page, failed: true }));
-    });
+    }
+    ask();
     return () => {
       isNewest = false;
     };
-  }, [artifact.id, versionId, revision, mode, proposalId, reloadCounter]);
+  }, [artifact.id, version.id, version.revision, mode, proposalId, reloadCounter]);
 
   return { ...answer, reload };
 }

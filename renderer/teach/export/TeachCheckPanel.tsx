@@ -1,8 +1,9 @@
 /** What stands between a version and its approval, and the button that approves it. */
 import { useState } from "react";
 import type { TeachGateNote, TeachGateViolation } from "#core/teach/gates.ts";
-import { AckButton, ApproveButton, editBase, useAckFocus, ViolationList } from "../../artifact/approval.tsx";
+import { AckButton, ApproveButton, useAckFocus, ViolationList } from "../../artifact/approval.tsx";
 import { GateTable, SampleNote, VersionCard } from "../../artifact/checks.tsx";
+import { savesOf } from "../../artifact/saves.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { isJobRunning } from "../../screens/jobs/job-status.ts";
@@ -91,7 +92,7 @@ export function TeachCheckPanel({
         view={view}
         jobLock={jobLock(view)}
         errorText={teachErrorText}
-        approve={() => callCommand(commands[kind].approve, editBase(view))}
+        approve={() => savesOf(artifact).send(version, (base) => callCommand(commands[kind].approve, base))}
         onApproved={onReload}
       />
       <GateTable

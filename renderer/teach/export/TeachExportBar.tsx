@@ -1,6 +1,7 @@
 /** Writes a lesson plan or a deck to a file. */
 import { useState } from "react";
 import { WatermarkReasons } from "../../artifact/checks.tsx";
+import { savesOf } from "../../artifact/saves.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { callCommand } from "../../shell/bridge.ts";
@@ -21,10 +22,11 @@ export function useTeachExport({ artifact, version }: TeachView) {
   const [saved, setSaved] = useState<{ fileName: string; exportId: string } | null>(null);
 
   async function exportAs(format: Format) {
-    const reply = await run(() => {
+    const reply = await run(async () => {
       setFormat(format);
       setSaved(null);
-      return callCommand("exportTeach", { artifactId: artifact.id, versionId: version.id, format });
+      const { artifactId, versionId } = await savesOf(artifact).settled(version);
+      return callCommand("exportTeach", { artifactId, versionId, format });
     });
     if (reply?.ok && reply.data.saved) setSaved(reply.data);
   }

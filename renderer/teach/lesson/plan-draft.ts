@@ -41,7 +41,9 @@ export const openPlanDraft = ({ version, body }: StoredPlan, unsaved = body): Pl
   isSaved: false,
 });
 
-export const isDirty = ({ body, baseline }: PlanDraft) => baseline !== null && !sameData(body, baseline);
+/** Holds what is neither stored nor on its way to the store. */
+export const isDirty = ({ body, baseline, sent }: PlanDraft) =>
+  baseline !== null && body !== sent && !sameData(body, baseline);
 
 /** A view that comes during a save waits: only the save's answer tells whether a new version is the teacher's own. */
 export const isUnread = ({ seen, sent }: PlanDraft, version: Version) =>

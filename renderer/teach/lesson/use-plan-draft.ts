@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useMemo, useReducer, useState } from "react";
 import type { LessonBody } from "#core/teach/lesson-model.ts";
 import type { LessonView } from "#core/teach/view.ts";
+import { savesOf } from "../../artifact/saves.ts";
 import { callCommand } from "../../shell/bridge.ts";
 import { useCommandAction } from "../../shell/use-command-action.ts";
 import { teachErrorText } from "../../texts/error-messages.ts";
@@ -25,8 +26,9 @@ export function usePlanDraft(view: LessonView, stored: LessonBody, onReload: () 
   async function save() {
     const reply = await run(() => {
       dispatch({ type: "sent" });
-      const from = { artifactId: artifact.id, versionId: base.id, revision: base.revision };
-      return callCommand("saveLessonBody", { ...from, body: trimLessonLists(body) });
+      return savesOf(artifact).send(base, (from) =>
+        callCommand("saveLessonBody", { ...from, body: trimLessonLists(body) }),
+      );
     });
     if (!reply) return;
     if (reply.ok) dispatch({ type: "saved", version: reply.data.version, body: reply.data.model.body! });

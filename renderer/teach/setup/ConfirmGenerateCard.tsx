@@ -4,7 +4,8 @@
  */
 import { useId, useState } from "react";
 import { createPortal } from "react-dom";
-import { type SaveBase, useSetupAutosave } from "../../artifact/setup-autosave.ts";
+import { savesOf, type Version } from "../../artifact/saves.ts";
+import { afterSetupSaved, type SaveBase, useSetupAutosave } from "../../artifact/setup-autosave.ts";
 import { useRunShortcut } from "../../artifact/use-run-shortcut.ts";
 import { useChatSlot } from "../../assistant/store.ts";
 import { Banner } from "../../kit/Banner.tsx";
@@ -31,29 +32,35 @@ const wording = {
   again: { note: teachTexts.confirmNoteAgain, confirm: teachTexts.confirmAgain, generate: teachTexts.confirmAgain },
 };
 
-const saveSetup = (artifactId: string) => (setup: AnySetup, base: SaveBase) =>
-  "quiz" in setup
-    ? callCommand("saveDeckSetup", { artifactId, ...base, setup })
-    : callCommand("saveLessonSetup", { artifactId, ...base, setup });
+const saveSetup =
+  ({ artifact }: TeachView) =>
+  (setup: AnySetup, version: Version) =>
+    savesOf(artifact).send<TeachView>(version, (base) =>
+      "quiz" in setup
+        ? callCommand("saveDeckSetup", { ...base, setup })
+        : callCommand("saveLessonSetup", { ...base, setup }),
+    );
 
 export function ConfirmGenerateCard({
   view,
+  isStarting,
   onGenerate,
   onReload,
 }: {
   view: TeachView;
+  isStarting: boolean;
   onGenerate: (request: GenerateRequest) => void;
   onReload: () => void;
 }) {
   const [isEditing, setEditing] = useState(false);
   const autosave = useSetupAutosave<AnySetup>(view, {
-    save: saveSetup(view.artifact.id),
+    save: saveSetup(view),
     onReload,
     errorText: teachErrorText,
   });
   const { setup, error, change, flush } = autosave;
   const regenerate = hasContent(view);
-  const locked = view.readOnly || view.version.status === "approved" || isJobRunning(view);
+  const locked = view.readOnly || view.version.status === "approved" || isStarting || isJobRunning(view);
 
   const templates = useDeckTemplates(view.kind === "deck", (mauId) => {
     if (locked || regenerate || !("mauId" in setup) || setup.mauId !== null) return;
@@ -63,12 +70,12 @@ export function ConfirmGenerateCard({
 
   const lock = generationLockReason(view, setup, useAiLock(teachTexts.offlineGenerate));
   const lockId = useId();
-  async function generate() {
-    if (lock) return;
-    const saved = await flush();
-    if (!saved) return;
-    setEditing(false);
-    onGenerate({ ...saved, regenerate });
+  function generate() {
+    if (lock || isStarting) return;
+    afterSetupSaved(view.artifact, (saved) => {
+      setEditing(false);
+      onGenerate({ ...saved!, regenerate });
+    });
   }
   const shortcut = useRunShortcut(useSession().platform, generate, (key) => key.repeat || isTypedIntoField(key));
 
@@ -76,6 +83,7 @@ export function ConfirmGenerateCard({
     <Button
       leftIcon="sparkle"
       disabled={lock !== null}
+      aria-disabled={isStarting}
       aria-describedby={reasonId}
       aria-keyshortcuts={shortcut}
       onKeyDown={keyGuard}

@@ -1,5 +1,6 @@
 /** The first step: what the AI is to write and the button that starts it; while it writes, what is ready. */
 import "./SetupStep.css";
+import { editorKey } from "../../artifact/editor.tsx";
 import { DeckTiles } from "../../screens/jobs/DeckTiles.tsx";
 import { isJobRunning, teachName } from "../../screens/jobs/job-status.ts";
 import { DeckJobSteps, slideTiles } from "../../screens/jobs/job-steps.ts";
@@ -10,17 +11,14 @@ import { hasContent, type TeachView } from "../view.ts";
 import { ConfirmGenerateCard, type GenerateRequest } from "./ConfirmGenerateCard.tsx";
 
 type Shown = { view: TeachView; onOpenSlide?: (n: number) => void };
+type Card = { isStarting: boolean; onGenerate: (request: GenerateRequest) => void; onReload: () => void };
 
-export function SetupStep({
-  view,
-  onOpenSlide,
-  ...card
-}: Shown & { onGenerate: (request: GenerateRequest) => void; onReload: () => void }) {
+export function SetupStep({ view, onOpenSlide, ...card }: Shown & Card) {
   return (
     <div className="lx-teach-setup">
       {teachJobCard({ view, onOpenSlide }) ?? (
         <>
-          <ConfirmGenerateCard view={view} {...card} />
+          <ConfirmGenerateCard key={editorKey(view.version)} view={view} {...card} />
           <StillPreview view={view} onOpenSlide={onOpenSlide} />
         </>
       )}

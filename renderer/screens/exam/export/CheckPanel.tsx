@@ -3,8 +3,9 @@
 import type { ExamGateNote, ExamViolationKind, GateReport, GateViolation } from "#core/exam/gates.ts";
 import type { VerifyState } from "#core/exam/model.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { AckButton, ApproveButton, editBase, useAckFocus, ViolationList } from "../../../artifact/approval.tsx";
+import { AckButton, ApproveButton, useAckFocus, ViolationList } from "../../../artifact/approval.tsx";
 import { GateTable, SampleNote, VersionCard } from "../../../artifact/checks.tsx";
+import { savesOf } from "../../../artifact/saves.ts";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Pill, type PillTone } from "../../../kit/Pill.tsx";
@@ -129,7 +130,7 @@ const ApproveExamButton = ({ exam, onReload }: { exam: ExamView; onReload: () =>
   <ApproveButton
     view={exam}
     jobLock={isJobRunning(exam) ? appTexts.jobRunning : null}
-    approve={() => callCommand("approveExam", editBase(exam))}
+    approve={() => savesOf(exam.artifact).send(exam.version, (base) => callCommand("approveExam", base))}
     onApproved={onReload}
   />
 );

@@ -4,6 +4,7 @@ import { useId, useState } from "react";
 import type { ExamExportDocument, ExamExportPart, ExamExportView } from "#core/exam/export.ts";
 import type { ExamView } from "#core/exam/view.ts";
 import { WatermarkReasons } from "../../../artifact/checks.tsx";
+import { savesOf } from "../../../artifact/saves.ts";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Segmented } from "../../../kit/Segmented.tsx";
@@ -49,9 +50,10 @@ export function ExamExportBar({
   async function exportAs(format: Format) {
     setLastFormat(format);
     setResult(null);
-    const reply = await run(() =>
-      callCommand("exportExam", { artifactId: exam.artifact.id, versionId: exam.version.id, format, document }),
-    );
+    const reply = await run(async () => {
+      const { artifactId, versionId } = await savesOf(exam.artifact).settled(exam.version);
+      return callCommand("exportExam", { artifactId, versionId, format, document });
+    });
     if (!reply?.ok || !reply.data.saved) return;
     const { exportId, fileName, pages } = reply.data;
     const pagesText = pages ? ` ${examScreenTexts.printedPages(exportPagesText(view, document, pages))}` : "";

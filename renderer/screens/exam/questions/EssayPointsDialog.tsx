@@ -3,7 +3,7 @@ import { useState } from "react";
 import { sum } from "#core/base/lists.ts";
 import { formatPoints } from "#core/exam/points.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { editBase } from "../../../artifact/approval.tsx";
+import { savesOf } from "../../../artifact/saves.ts";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Dialog } from "../../../kit/Dialog.tsx";
@@ -32,7 +32,9 @@ export function EssayPointsDialog({
   const isValid = given === model.setup.diemTL && points.every(({ diem }) => diem > 0);
 
   async function save() {
-    const reply = await run(() => callCommand("setEssayPoints", { ...editBase(exam), points }));
+    const reply = await run(() =>
+      savesOf(exam.artifact).send(exam.version, (base) => callCommand("setEssayPoints", { ...base, points })),
+    );
     if (reply?.ok) onSaved();
   }
 

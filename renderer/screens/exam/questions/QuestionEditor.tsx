@@ -14,9 +14,9 @@ import {
 import type { MatrixRow } from "#core/exam/setup.ts";
 import { OPTION_LETTERS } from "#core/exam/shuffle.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { editBase } from "../../../artifact/approval.tsx";
 import { textMathView } from "../../../artifact/math.tsx";
 import { questionFigureView } from "../../../artifact/question-figure.tsx";
+import { savesOf } from "../../../artifact/saves.ts";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Select } from "../../../kit/Select.tsx";
@@ -42,14 +42,16 @@ export function QuestionEditor({
   onSaved: () => void;
   onCancel: () => void;
 }) {
-  const [copy, setCopy] = useQuestionDraft(exam, question);
+  const { copy, setCopy, takeSaved } = useQuestionDraft(exam, question);
   const { busy, error, run } = useCommandAction();
   const lostFigure = question.hinh !== null && copy.hinh === null && NAMES_A_FIGURE.test(copy.deBai);
   const isComplete = !isBlank(copy.deBai) && (copy.loai === "tn" || !isBlank(copy.huongDanCham));
 
   async function save() {
-    const reply = await run(() => callCommand("saveQuestion", { ...editBase(exam), question: copy }));
-    if (reply?.ok) onSaved();
+    const reply = await run(() =>
+      savesOf(exam.artifact).send(exam.version, (base) => callCommand("saveQuestion", { ...base, question: copy })),
+    );
+    if (reply?.ok && takeSaved(copy, reply.data)) onSaved();
   }
 
   return (

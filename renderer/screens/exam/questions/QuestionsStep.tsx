@@ -4,6 +4,7 @@ import { Fragment, useId, useState } from "react";
 import { MUC_DO_LEVELS, MUC_DO_NAMES } from "#core/base/subjects.ts";
 import type { ExamQuestion } from "#core/exam/questions.ts";
 import type { ExamView } from "#core/exam/view.ts";
+import { editorKey } from "../../../artifact/editor.tsx";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Pill } from "../../../kit/Pill.tsx";
@@ -67,7 +68,7 @@ export function QuestionsStep({
     if (id === review.editingId) {
       return (
         <QuestionEditor
-          key={`${id} ${exam.version.id}`}
+          key={`${id} ${editorKey(exam.version)}`}
           {...shown}
           onSaved={() => review.finishEdit(id)}
           onCancel={() => review.edit(null)}
@@ -157,10 +158,7 @@ export function QuestionsStep({
       {settingPoints && (
         <EssayPointsDialog
           exam={exam}
-          onSaved={() => {
-            setSettingPoints(false);
-            onReload();
-          }}
+          onSaved={() => setSettingPoints(false)}
           onCancel={() => setSettingPoints(false)}
         />
       )}

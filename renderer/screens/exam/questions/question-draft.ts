@@ -1,15 +1,14 @@
 /** A question while it is edited. What the teacher has not touched follows the store, where a check may correct it. */
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { sameData } from "#core/artifact/fingerprint.ts";
 import type { ChoiceQuestion, ExamQuestion, OptionNumber } from "#core/exam/questions.ts";
 import type { ExamView } from "#core/exam/view.ts";
 import { UnsavedCopy } from "../../../shell/unsaved-work.ts";
 
-/** `edited` began as `origin`. */
-type QuestionDraft = { origin: ExamQuestion; edited: ExamQuestion };
+/** `edited` began as `origin`, which is a question of the version. */
+type QuestionDraft = { versionId: string; origin: ExamQuestion; edited: ExamQuestion };
 
-const questionCopy = ({ artifact }: ExamView) =>
-  UnsavedCopy<QuestionDraft & { versionId: string }>(artifact, "question");
+const questionCopy = ({ artifact }: ExamView) => UnsavedCopy<QuestionDraft>(artifact, "question");
 
 /** The edit that a closed window left in this version. */
 export function unsavedQuestion(exam: ExamView) {
@@ -18,7 +17,7 @@ export function unsavedQuestion(exam: ExamView) {
 }
 
 /** Her changes on top of the question as it is stored now: field by field, and option by option. */
-function rebase({ origin, edited }: QuestionDraft, stored: ExamQuestion): QuestionDraft {
+function rebase({ origin, edited }: QuestionDraft, stored: ExamQuestion) {
   const changes = Object.entries(edited).filter(([key, value]) => !sameData(value, origin[key as keyof ExamQuestion]));
   const merged: ExamQuestion = { ...stored, ...Object.fromEntries(changes) };
   if (origin.loai === "tn" && edited.loai === "tn" && stored.loai === "tn" && merged.loai === "tn") {
@@ -29,7 +28,7 @@ function rebase({ origin, edited }: QuestionDraft, stored: ExamQuestion): Questi
     if (edited.dapAn && edited.dapAn !== origin.dapAn)
       merged.dapAn = (sources.indexOf(edited.dapAn - 1) + 1) as OptionNumber;
   }
-  return { origin: stored, edited: merged };
+  return merged;
 }
 
 /** For each option, the place that it had before: a check may move options, and reword those that are then left over. */
@@ -44,18 +43,40 @@ function optionSources(before: string[], after: string[]) {
 }
 
 export function useQuestionDraft(exam: ExamView, stored: ExamQuestion) {
+  const versionId = exam.version.id;
   const [draft, setDraft] = useState<QuestionDraft>(() => {
     const left = unsavedQuestion(exam);
-    return left?.origin.id === stored.id ? left : { origin: stored, edited: stored };
+    return left?.origin.id === stored.id ? left : { versionId, origin: stored, edited: stored };
   });
-  if (draft.origin !== stored) setDraft(rebase(draft, stored));
+  if (draft.origin !== stored) {
+    // A save of another question may make a new version, in which this one is the same. The AI writes all of them anew.
+    const isSame = draft.versionId === versionId || sameData(draft.origin, stored);
+    setDraft({ versionId, origin: stored, edited: isSame ? rebase(draft, stored) : stored });
+  }
 
   // The copy goes with the editor. Only a window that ends leaves it behind.
   useEffect(() => {
     const copy = questionCopy(exam);
-    if (!sameData(draft.origin, draft.edited)) copy.write({ ...draft, versionId: exam.version.id });
+    if (!sameData(draft.origin, draft.edited)) copy.write(draft);
     return () => copy.write(null);
   }, [exam, draft]);
 
-  return [draft.edited, (edited: ExamQuestion) => setDraft({ origin: stored, edited })] as const;
+  const newest = useRef<ExamQuestion | null>(null);
+  useEffect(() => {
+    newest.current = draft.edited;
+    return () => {
+      newest.current = null;
+    };
+  }, [draft]);
+
+  return {
+    copy: draft.edited,
+    setCopy: (edited: ExamQuestion) => setDraft((draft) => ({ ...draft, edited })),
+    /** Answers whether the open editor holds nothing but what was sent. What was typed since goes on from what is stored. */
+    takeSaved(sent: ExamQuestion, { version, model }: ExamView) {
+      const origin = model.questions.find(({ id }) => id === sent.id)!;
+      if (newest.current !== sent) setDraft(({ edited }) => ({ versionId: version.id, origin, edited }));
+      return newest.current === sent;
+    },
+  };
 }

@@ -31,6 +31,7 @@ export function useAnswerReview({
   const root = useRef<HTMLDivElement>(null);
   const cardOf = (id: string | null | undefined) => root.current!.querySelector<HTMLElement>(`[data-question="${id}"]`);
   function focusCard(id: string | null | undefined) {
+    if (!isFocusLost() && !root.current!.contains(document.activeElement)) return;
     cardOf(id)?.focus({ preventScroll: true });
     showCard(cardOf(id));
   }
@@ -115,7 +116,6 @@ export function useAnswerReview({
     finishEdit(id: string) {
       awaited.current.saved = id;
       setEditingId(null);
-      onReload();
     },
   };
 }

@@ -4,7 +4,8 @@ import { useId } from "react";
 import type { Platform } from "#core/app/session.ts";
 import { type ExamSetup, MAX_NOTE_LENGTH } from "#core/exam/setup.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { type SaveBase, useSetupAutosave } from "../../../artifact/setup-autosave.ts";
+import { savesOf } from "../../../artifact/saves.ts";
+import { afterSetupSaved, type SaveBase, useSetupAutosave } from "../../../artifact/setup-autosave.ts";
 import { useRunShortcut } from "../../../artifact/use-run-shortcut.ts";
 import { useWishRewrite } from "../../../assistant/use-wish-rewrite.ts";
 import { WishRewriteBox } from "../../../assistant/WishRewriteBox.tsx";
@@ -26,34 +27,36 @@ import { SetupSummary } from "./SetupSummary.tsx";
 export function ExamSetupForm({
   exam,
   aiLock,
+  isStarting,
   platform,
   onGenerate,
   onReload,
 }: {
   exam: ExamView;
   aiLock: string | null;
+  isStarting: boolean;
   platform: Platform;
   onGenerate: (request: SaveBase & { regenerate: boolean }) => void;
   onReload: () => void;
 }) {
   const { artifact, project, version, readOnly, model } = exam;
-  const { setup, error, change, flush, saveAsDraft } = useSetupAutosave<ExamSetup>(exam, {
-    save: (setup, base) => callCommand("saveExamSetup", { artifactId: artifact.id, ...base, setup }),
+  const { setup, error, change, saveAsDraft } = useSetupAutosave<ExamSetup>(exam, {
+    save: (setup, version) =>
+      savesOf(artifact).send(version, (base) => callCommand("saveExamSetup", { ...base, setup })),
     onReload,
   });
   const rewrite = useWishRewrite("exam", setup.ghiChu, (ghiChu) => change({ ...setup, ghiChu }));
   const refusal = generateRefusal(exam, setup, aiLock);
   const refusalId = useId();
 
-  async function generate() {
-    if (refusal) return;
-    const saved = await flush();
-    if (saved) onGenerate({ ...saved, regenerate: model.questions.length > 0 });
+  function generate() {
+    if (refusal || isStarting) return;
+    afterSetupSaved(artifact, (saved) => onGenerate({ ...saved!, regenerate: model.questions.length > 0 }));
   }
   const shortcut = useRunShortcut(platform, generate);
 
   const isApproved = version.status === "approved";
-  const disabled = readOnly || isApproved || isJobRunning(exam);
+  const disabled = readOnly || isApproved || isStarting || isJobRunning(exam);
   const usedRows = new Set(model.questions.map(({ row }) => row));
   const fields = { setup, prefilled: model.prefilled, disabled, onChange: change };
   const showsRefusal = refusal && !refusal.inBanner;
@@ -110,6 +113,7 @@ export function ExamSetupForm({
           <Button
             leftIcon="sparkle"
             disabled={refusal !== null}
+            aria-disabled={isStarting}
             aria-describedby={showsRefusal ? refusalId : undefined}
             aria-keyshortcuts={shortcut}
             onKeyDown={keyGuard}

@@ -1,0 +1,85 @@
+/**
+ * What changes an artifact is sent in turn, whichever screen asks for it and whether that is still open. Each change names
+ * the version that the one before it has led to, and the artifact's editor shows at once what it has answered.
+ */
+import { useEffect, useEffectEvent } from "react";
+import type { ShownVersion } from "#core/artifact/view.ts";
+import type { CommandReply } from "#core/base/errors.ts";
+
+export type Version = Pick<ShownVersion, "id" | "revision"> & { current?: boolean };
+type View = { version: Version };
+/** Takes the answer to a change of the version `of`. */
+type Editor = (view: View, of: string) => void;
+
+export function ArtifactSaves(artifactId: string) {
+  let last: Promise<unknown> = Promise.resolve();
+  /** By version, what the newest change of it has made: its next revision, or the draft after an approved one. */
+  const successors = new Map<string, Version>();
+  let editor: Editor | null = null;
+
+  function newest(version: Version): Version {
+    const next = successors.get(version.id);
+    return !next || (next.id === version.id && next.revision <= version.revision) ? version : newest(next);
+  }
+
+  /** Settles when the changes under way have ended, with what they have made of the version, unless it is an older one. */
+  async function settled(version: Version) {
+    await last;
+    const { id: versionId, revision } = version.current === false ? version : newest(version);
+    return { artifactId, versionId, revision };
+  }
+
+  return {
+    settled,
+    send<Data extends object>(
+      version: Version,
+      change: (base: Awaited<ReturnType<typeof settled>>) => Promise<CommandReply<Data>>,
+    ) {
+      const sent = settled(version).then(async (base) => {
+        const reply = await change(base);
+        if (reply.ok && "version" in reply.data) {
+          const view = reply.data as Data & View;
+          successors.set(base.versionId, view.version);
+          editor?.(view, base.versionId);
+        }
+        return reply;
+      });
+      last = sent;
+      return sent;
+    },
+    /** Returns what ends it, and then answers whether no other editor has opened by the end of the last change. */
+    open(next: Editor) {
+      editor = next;
+      return async () => {
+        editor = null;
+        await last;
+        return editor === null;
+      };
+    },
+  };
+}
+export type ArtifactSaves = ReturnType<typeof ArtifactSaves>;
+
+const saves = new Map<string, ArtifactSaves>();
+export function savesOf({ id }: { id: string }) {
+  const found = saves.get(id) ?? ArtifactSaves(id);
+  saves.set(id, found);
+  return found;
+}
+
+/** For the artifact's editor. An answer is shown only in place of the version that it has changed. */
+export function useSavedView<Shown extends View>(
+  id: string,
+  { data, show }: { data: Shown | undefined; show: (view: Shown) => void },
+  onNewDraft = () => {},
+) {
+  const take = useEffectEvent<Editor>((view, of) => {
+    if (data?.version.id !== of || (view.version.id === of && view.version.revision < data.version.revision)) return;
+    if (view.version.id !== of) onNewDraft();
+    show(view as Shown);
+  });
+  useEffect(() => {
+    const close = savesOf({ id }).open((view, of) => take(view, of));
+    return () => void close().then((isLast) => isLast && saves.delete(id));
+  }, [id]);
+}
