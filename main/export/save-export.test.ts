@@ -59,7 +59,7 @@ test("a target that is held for a moment is waited for, and the application goes
   expect([(await save()).saved, files()]).toEqual([true, ["mới"]]);
 });
 
-test.each<[string, number, () => unknown]>([
+test.each<[string, number, () => unknown, "file"?]>([
   [
     "a full disk",
     1,
@@ -68,16 +68,17 @@ test.each<[string, number, () => unknown]>([
         fs.writeFileSync(String(path), "m");
         throw failing("ENOSPC");
       }),
+    "file",
   ],
-  ["a target that is open in Word", 1, () => vi.mocked(disk.rename).mockRejectedValue(failing("EBUSY"))],
+  ["a target that is open in Word", 1, () => vi.mocked(disk.rename).mockRejectedValue(failing("EBUSY")), "file"],
   ["a print that hangs", 1, () => Promise.reject(new Error(printTimeoutText))],
   ["a total that never settles", 0, () => Promise.reject(new CodedError("EXPORT_FAILED"))],
-])("%s is a failed export that leaves the old file, and no other", async (_, records, trouble) => {
+])("%s is a failed export that leaves the old file, and no other", async (_, records, trouble, field) => {
   const { save, files, logged } = overOldFile();
   const produce = async () => {
     await trouble();
     return Buffer.from("mới");
   };
-  await expect(save(produce)).rejects.toMatchObject({ code: "EXPORT_FAILED" });
+  await expect(save(produce)).rejects.toMatchObject({ code: "EXPORT_FAILED", params: field && { field } });
   expect([files(), logged.mock.calls.length]).toEqual([["cũ"], records]);
 });

@@ -46,7 +46,7 @@ interface ExportRequest {
 
 /**
  * A closed dialog changes nothing. A refusal of `produce` is passed on; any other failure is logged and becomes
- * "EXPORT_FAILED", and the file that was there before stays as it was.
+ * "EXPORT_FAILED", of the field "file" where that cannot be written. What was there before stays as it was.
  */
 export async function saveExport(
   { core, registry }: Omit<ExportContext, "assets">,
@@ -58,12 +58,14 @@ export async function saveExport(
     extensions: [format],
   });
   if (target === null) return { saved: false } as const;
+  let bytes: Uint8Array | undefined;
   try {
-    await writeFileAtomicAsync(target, await produce());
+    bytes = await produce();
+    await writeFileAtomicAsync(target, bytes);
   } catch (error) {
     if (error instanceof CodedError) throw error;
     core.diag.record({ area, step: "export", error });
-    throw new CodedError("EXPORT_FAILED");
+    throw new CodedError("EXPORT_FAILED", bytes && { field: "file" });
   }
   return { saved: true, fileName: basename(target), exportId: registry.remember(target) } as const;
 }

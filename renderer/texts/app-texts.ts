@@ -86,6 +86,7 @@ export const appTexts = {
   jobRunning: "Đề này đang có một tác vụ sinh câu hỏi. Chờ xong hoặc bấm Huỷ.",
   approvalBlocked: "Chưa duyệt được: còn vi phạm mức chặn hoặc cảnh báo chưa xác nhận.",
   exportFailed: "Chưa xuất được tệp. Thử lại; nếu lặp lại, khởi động lại Lessora.",
+  exportNotWritten: "Không ghi được tệp. Đóng tệp nếu nó đang mở, hoặc chọn thư mục khác.",
   lessonInvalid: (fieldName: string) => `Giáo án chưa hợp lệ ở mục ${fieldName}. Sửa rồi thử lại.`,
   deckInvalid: (fieldName: string) => `Slide chưa hợp lệ ở mục ${fieldName}. Sửa rồi thử lại.`,
   sampleArtifact:

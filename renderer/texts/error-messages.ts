@@ -54,6 +54,7 @@ const errorMessages: Record<IpcErrorCode, (details: ErrorDetails) => string> = {
   JOB_RUNNING: () => appTexts.jobRunning,
   APPROVAL_BLOCKED: () => appTexts.approvalBlocked,
   EXPORT_FAILED: ({ params }) => {
+    if (params?.field === "file") return appTexts.exportNotWritten;
     const check = ExportCheckCode.safeParse(params?.field);
     return check.success ? examMessages.exportCheckFailed(exportCheckLabels[check.data]) : appTexts.exportFailed;
   },

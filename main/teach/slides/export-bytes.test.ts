@@ -27,6 +27,7 @@ test("a PDF has a page for each slide and one for each quiz's answers, or the ex
   const quiz = { html: "<div data-lx-cau><canvas></canvas><p data-lx-giai>x</p></div>" };
   const pdf = await PDFDocument.load(await exported("pdf", [{}, quiz, { js: "throw 1" }]));
   expect([pdf.getPageCount(), pdf.getPage(0).getSize()]).toMatchObject([4, { width: 1200 }]);
+  expect(pdf.getTitle()).toMatch(/^Slide · /);
   await expect(exported("pdf", [])).rejects.toThrow("EXPORT_FAILED");
   const miscounting = { ...shell, printToPdf: async () => ({ pdf: await pdf.save(), pages: 3 }) };
   await expect(exported("pdf", [{}], miscounting)).rejects.toThrow("EXPORT_FAILED");

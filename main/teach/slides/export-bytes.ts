@@ -20,8 +20,11 @@ interface ExportNeeds {
 
 export function deckExportBytes({ shell, assets, cacheDir, templateOf }: ExportNeeds) {
   /** There are more pages than slides where quizzes get a page with their answers. */
-  async function print(file: string, slideCount: number) {
-    const { pdf, pages } = await shell.printToPdf(file, { ready: "LX.ready" });
+  async function print(file: string, slideCount: number, title: string) {
+    // A reader shows the page's title above the file.
+    const { pdf, pages } = await shell.printToPdf(file, {
+      ready: `document.title = ${JSON.stringify(title)}, LX.ready`,
+    });
     const { pdfPageCount } = await import("../../export/pdf.ts");
     const printed = await pdfPageCount(pdf);
     if (pages !== printed || printed < slideCount) throw new CodedError("EXPORT_FAILED");
@@ -44,10 +47,11 @@ export function deckExportBytes({ shell, assets, cacheDir, templateOf }: ExportN
       const scale = sizeClassForGrade(setup.lop);
       const page = await deckPage(assets, { slides, look, template, scale, mode, start: 0, watermark: draft });
       return withPageFile(cacheDir, "deck-", page, (file) => {
-        if (format === "pdf") return print(file, slides.length);
+        const title = teachTitle("deck", setup);
+        if (format === "pdf") return print(file, slides.length, title);
         const notes = slides.map(({ ghiChu }) => ghiChu);
         const phong = (template ?? look)?.phong ?? null;
-        return photograph(file, { notes, title: teachTitle("deck", setup), draft, phong });
+        return photograph(file, { notes, title, draft, phong });
       });
     },
   };
