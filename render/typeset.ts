@@ -45,9 +45,14 @@ const sourceOf = (tex: string) =>
     .replace(STRUCK_GROUP, "\\not$1 ")
     .replace(STRUCK_DOTS, () => NOT_DIVISIBLE);
 
+/** The typesetter takes the dot from an "i" with an accent, and the accent then stands beside it. */
+const DOTLESS_I = /\u0131([\u0300-\u0308])/g;
+
 /** The markup of one formula; throws when it cannot be read. */
 export const typeset = (tex: string, display: boolean, options: KatexOptions = TEX_OPTIONS) =>
-  katex.renderToString(sourceOf(tex), optionsFor(display, options));
+  katex
+    .renderToString(sourceOf(tex), optionsFor(display, options))
+    .replace(DOTLESS_I, (_, accent) => `i${accent}`.normalize());
 
 const BETWEEN_OPERANDS = /(?<=<\/span>)(?=<span class="katex-base">)/g;
 

@@ -9,7 +9,7 @@ const glyphTable = (signs: Record<number, string>) =>
 
 const FACES = {
   "Noto Serif": glyphTable({
-    ...{ 8: "\u031b", 26: " \u00a0',.", 28: "`‘’·", 32: "-/:;\\ijl", 36: "!()J[]t", 40: "If°²³", 44: '"{}' },
+    ...{ 8: "\u031b", 26: " \u00a0',.", 28: "`‘’·", 32: "-/:;\\iıjl", 36: "!()J[]t", 40: "If°²³", 44: '"{}' },
     ...{ 48: "?_rs“”", 52: "*cz–", 56: "#$+0123456789<=>S^aeg|~×", 60: "FPZkovxy", 64: "CELTYbdhpquđ" },
     ...{ 68: "BRVXn", 72: "AGKU", 76: "&DNOQĐ", 80: "H", 88: "w", 92: "%@", 96: "Mm", 108: "W" },
   }),

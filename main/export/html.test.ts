@@ -30,6 +30,7 @@ test("a table writes only the attributes and sections that it needs", () => {
 
 test("a formula that cannot be read is printed as typed, and a definition stays inside its formula", () => {
   expect(textHtml(String.raw`$\ce{H2O}$`)).toContain('class="katex"');
+  expect(textHtml(String.raw`$\text{tích}$`)).toContain(">tích<");
   expect(textHtml(String.raw`$$a<\frac{$$`)).toContain(String.raw`<code class="lx-doc-tex">$$a&lt;\frac{$$</code>`);
   expect(textHtml(String.raw`$\gdef\ab{1}\ab$ và $\ab$`)).toContain(String.raw`<code class="lx-doc-tex">$\ab$</code>`);
 });
