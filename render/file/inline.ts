@@ -5,7 +5,8 @@ import { dashToComma, truncateText } from "#core/base/plain-text.ts";
 import { joinLines, textRun } from "../nodes.ts";
 
 export const MAX_INLINES = 2000;
-const MAX_TEXT = 10_000;
+/** A longer text is cut into several nodes. Half of what a node holds, as a sign may count as two. */
+const TEXT_PIECES = /.{1,5000}/gsu;
 const MAX_TEX = 4000;
 
 /** A formula waits as its number between two private characters, so that its "*" and "_" are not read as marks. */
@@ -34,7 +35,7 @@ const MARK = new RegExp(
 const plainNodes = (text: string, maths: PrintInline[]) =>
   text.split(PLACEHOLDER).flatMap((piece, at) => {
     if (at % 2 === 1) return maths[Number(piece)] ?? [];
-    return piece ? textRun(truncateText(piece, MAX_TEXT)) : [];
+    return (piece.match(TEXT_PIECES) ?? []).map(textRun);
   });
 
 const proseNodes = (text: string, maths: PrintInline[]) =>

@@ -42,6 +42,7 @@ test.each([
   ["four signers", "@Ký: A\n@Ký: B | (Ký)\n@Ký: C\n@Ký: D\n@Cắt", [["34/33/33", "A|B (Ký)|C"], "cut: "]],
   ["two short lines", "Tên: An\nLớp: 6A", ["justify,indent: Tên: An", "justify,indent: Lớp: 6A"]],
   ["lines to write on", `${".".repeat(60)}\n${"…".repeat(90)}`, Array(2).fill(`indent: ${".".repeat(132)}`)],
+  ["a line of any length", `${"từ ".repeat(9000)}hết`, [`justify,indent: ${"từ ".repeat(9000)}hết`]],
   ["a list", "- a\n  - b", ["justify,indent: - a", `justify,indent: ${"\u00a0".repeat(4)}+ b`]],
 ])("%s", (_, text, expected) => expect(fileDocumentBlocks(text).map(sketch)).toEqual(expected));
 
