@@ -33,7 +33,8 @@ function paperHeader({ setup }: ExamModel, ...lastLines: PrintInline[]) {
     ...[strong(examPaperTitle(setup)), br],
     ...(namHoc ? [`NĂM HỌC ${namHoc}`, br] : ["NĂM HỌC ", dots(16), br]),
     ...["Môn: ", strong(subjectName(setup.mon, setup.lop)), " · Lớp ", strong(String(setup.lop)), br],
-    `Thời gian làm bài: ${setup.thoiGian} phút, không kể thời gian phát đề`,
+    // In one line it would not fit, and leave two words for the next.
+    ...[`Thời gian làm bài: ${setup.thoiGian} phút,`, br, "không kể thời gian phát đề"],
     ...lastLines,
   ];
   return table(["header"], [45, 55], 0, [row([cell(school, ["center"]), cell(exam, ["center"])])]);

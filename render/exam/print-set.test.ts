@@ -53,6 +53,8 @@ test.each([
   const { codes, teacher } = examDocuments(examModel([essay("q1")], layout, withEssays(1)));
   expect([lines(codes[0]!, "section"), lines(codes[0]!, "essay")]).toEqual([[section], [stem]]);
   expect([...grids(codes[0]!, "sheet"), ...grids(teacher[0]!, "answers")]).toEqual([]);
+  // A label is kept on the page of what follows.
+  expect(lines(teacher[0]!, "label")).toEqual([`${stem.slice(0, 5)} (1,0 điểm)`]);
 });
 
 test.each([

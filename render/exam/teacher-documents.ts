@@ -79,7 +79,7 @@ const SPECIFICATION_HEADS = ["Mức độ", "Chủ đề", "Yêu cầu cần đ�
 
 const markingGuides = ({ questions }: ExamModel, word: string) =>
   essayQuestions(questions).flatMap((essay, at) => [
-    paragraph(["bold"], `${word} ${at + 1} ${pointsNote(essay.diem)}`),
+    paragraph(["label"], `${word} ${at + 1} ${pointsNote(essay.diem)}`),
     paragraph(["guide"], ...textToInlines(essay.huongDanCham)),
   ]);
 
