@@ -22,12 +22,18 @@ const FORM_LINE = /\.{4}|_{4}|…{2}/;
 const ONLY_DOTS = /^[.…]{20,}$/;
 const WRITING_LINE = ".".repeat(132);
 
+/** What follows is decided. It stands in the middle. */
+const ENACTMENT = /^\**QUYẾT (?:ĐỊNH|NGHỊ) ?:?\**$/;
+
 const isDirective =
   (...names: DirectiveName[]) =>
   (block: FileBlock | undefined): block is Directive =>
     block?.kind === "directive" && names.includes(block.name);
 
 const isHeadField = isDirective("org", "number", "date", "nation");
+const isLetterField = isDirective("org", "number", "date", "nation", "subject");
+const beginsHead = isDirective("org", "number", "nation");
+const isBreak = isDirective("break");
 const isSubject = isDirective("subject");
 const isSignaturePart = isDirective("date", "sign", "recipients");
 const isTitle = (block: FileBlock) => block.kind === "heading" && block.level === 1;
@@ -35,19 +41,27 @@ const isTitle = (block: FileBlock) => block.kind === "heading" && block.level ==
 const lastText = (directives: Directive[], wanted: DirectiveName) =>
   directives.findLast(({ name, text }) => name === wanted && text)?.text ?? null;
 
-/** The fields of the head stand before the title or, without one, before anything else. */
+/** A head right after a page break is that of another document. */
+function splitDocuments(blocks: FileBlock[]) {
+  const starts = blocks.flatMap((block, at) => (isBreak(blocks[at - 1]) && beginsHead(block) ? at : []));
+  return [0, ...starts].map((start, index) => blocks.slice(start, starts[index]));
+}
+
+/** The fields of the head stand before the title or, in a letter, which has none, before anything else. */
 function splitHead(blocks: FileBlock[]) {
   const titleAt = blocks.findIndex(isTitle);
-  const bodyAt = titleAt >= 0 ? titleAt : blocks.findIndex((block) => !isHeadField(block));
+  const isField = titleAt >= 0 ? isHeadField : isLetterField;
+  const bodyAt = titleAt >= 0 ? titleAt : blocks.findIndex((block) => !isField(block));
   const before = bodyAt >= 0 ? blocks.slice(0, bodyAt) : blocks;
-  const fields = before.filter(isHeadField);
+  const fields = before.filter(isField);
   const head: FileHead = {
     org: lastText(fields, "org"),
     number: fields.findLast(({ name }) => name === "number")?.text ?? null,
     date: lastText(fields, "date"),
+    subject: lastText(fields, "subject"),
     nation: fields.some(({ name }) => name === "nation"),
   };
-  return { head, body: blocks.filter((block, at) => at >= before.length || !isHeadField(block)) };
+  return { head, body: blocks.filter((block, at) => at >= before.length || !isField(block)) };
 }
 
 /** Word stretches a justified line that ends in a break from margin to margin. */
@@ -57,17 +71,18 @@ function limited(cls: PrintClass[], content: PrintInline[]) {
 }
 const lineParagraph = (cls: PrintClass[], line: string) => limited(cls, inlineWithMath(line));
 
+const centredLine = (text: string) => lineParagraph(["center", "bold"], text);
+
 function bodyLine(line: string) {
+  if (ENACTMENT.test(line)) return centredLine(line);
   if (ONLY_DOTS.test(line.trim())) return paragraph(["indent"], WRITING_LINE);
   return lineParagraph(FORM_LINE.test(line) ? ["indent"] : ["justify", "indent"], line);
 }
 
-const subjectLine = (text: string) => lineParagraph(["center", "bold"], text);
-
 function titleBlocks(title: string, subject: string, { org, nation }: FileHead): PrintBlock[] {
   return [
     paragraph(["title"], ...upperCased(inlineWithMath(title))),
-    ...(subject ? [subjectLine(subject)] : []),
+    ...(subject ? [centredLine(subject)] : []),
     org || nation || subject ? { t: "rule" } : paragraph([]),
   ];
 }
@@ -86,12 +101,13 @@ function directiveBlocks({ name, text }: Directive): PrintBlock[] {
   if (name === "cut") return [paragraph(["cut"])];
   if (name === "break") return [{ t: "break" }];
   if (!text) return [];
-  return [name === "subject" ? subjectLine(text) : lineParagraph(["justify", "indent"], text)];
+  return [name === "subject" ? centredLine(text) : lineParagraph(["justify", "indent"], text)];
 }
 
 function bodyBlocks(block: FileBlock): PrintBlock[] {
   switch (block.kind) {
     case "heading":
+      if (ENACTMENT.test(block.text)) return [centredLine(block.text)];
       return [lineParagraph(block.level <= 2 ? ["section", "indent"] : ["label", "italic", "indent"], block.text)];
     // A paragraph for each line, so that they can be justified.
     case "para":
@@ -114,8 +130,8 @@ function bodyBlocks(block: FileBlock): PrintBlock[] {
   }
 }
 
-export function fileDocumentBlocks(text: string) {
-  const { head, body } = splitHead(readFileBlocks(text));
+function documentBlocks(blocks: FileBlock[]) {
+  const { head, body } = splitHead(blocks);
   const title = body.find(isTitle);
   const printed = fileHeaderBlocks(head);
   let next = 0;
@@ -138,8 +154,11 @@ export function fileDocumentBlocks(text: string) {
       printed.push(...titleBlocks(block.text, takeIf(isSubject)?.text ?? "", head));
     else printed.push(...bodyBlocks(block));
   }
-  return printed.slice(0, MAX_BLOCKS);
+  return printed;
 }
+
+export const fileDocumentBlocks = (text: string) =>
+  splitDocuments(readFileBlocks(text)).flatMap(documentBlocks).slice(0, MAX_BLOCKS);
 
 export function fileDocument(name: string, text: string): PrintDocument {
   const blocks = fileDocumentBlocks(text);

@@ -10,6 +10,8 @@ export interface FileHead {
   number: string | null;
   /** Place and date. */
   date: string | null;
+  /** What an official letter, which has no title, is about. */
+  subject: string | null;
   /** Print the national motto; with an organisation it is printed anyway. */
   nation: boolean;
 }
@@ -37,11 +39,13 @@ const dateLine = (date: string | null) => (date ? [paragraph(["right", "italic"]
 
 const numberLine = (number: string) => (/^số(?!\p{L})/iu.test(number) ? number : `Số: ${number}`);
 
+const subjectOfLetter = (subject: string) => (/^(?:v\/v|về việc)/iu.test(subject) ? subject : `V/v ${subject}`);
+
 /** As wide as the organisation's longest line asks, and never so wide that the nation's name would wrap. */
 const organisationWidth = (parts: string[]) =>
   Math.min(45, Math.max(34, Math.ceil(Math.max(0, ...parts.map(codePointLength)) * 1.7) + 4));
 
-function headerTable(org: string, { number, date }: FileHead) {
+function headerTable(org: string, { number, date, subject }: FileHead) {
   const parts = barParts(org).map((part) => part.toLocaleUpperCase("vi"));
   const above = parts.slice(0, -1);
   const unit = cell([strong(parts.at(-1) ?? "")], ["center", "small"]);
@@ -51,8 +55,9 @@ function headerTable(org: string, { number, date }: FileHead) {
       ? [cell(joinLines(above.map((part) => [textRun(part)])), ["center", "small"]), unit, line]
       : [unit, line, cell([])];
   const right = [cell([strong(NATION)], ["center", "small"]), cell([strong(MOTTO)], ["center"]), line];
-  if (number || date) {
-    left.push(cell(number ? inlineWithMath(numberLine(number)) : [], ["center"]));
+  if (number || date || subject) {
+    const lines = [number && numberLine(number), subject && subjectOfLetter(subject)].filter(Boolean);
+    left.push(cell(joinLines(lines.map((text) => inlineWithMath(text!))), ["center"]));
     right.push(cell(inlineWithMath(date ?? ""), ["center", "italic"]));
   }
   const width = organisationWidth(parts);
@@ -67,7 +72,8 @@ function headerTable(org: string, { number, date }: FileHead) {
 export function fileHeaderBlocks(head: FileHead): PrintBlock[] {
   if (head.org) return [headerTable(head.org, head)];
   const motto = [paragraph(["center", "bold"], NATION, br, MOTTO), paragraph(["ruled"])];
-  return [...(head.nation ? motto : []), ...dateLine(head.date)];
+  const subject = head.subject ? [paragraph(["center", "bold"], ...inlineWithMath(head.subject))] : [];
+  return [...(head.nation ? motto : []), ...dateLine(head.date), ...subject];
 }
 
 function recipientsContent(text: string | null) {

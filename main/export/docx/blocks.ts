@@ -1,5 +1,5 @@
 /** The blocks of a printable document as Word's paragraphs, tables and pictures, and what stays together on a page. */
-import { type IBorderOptions, ImageRun, PageBreak, Paragraph, Table, TableCell, TableRow } from "docx";
+import { type IBorderOptions, ImageRun, Paragraph, Table, TableCell, TableRow } from "docx";
 import type { PrintBlock, PrintCell, PrintClass, PrintRow } from "#core/artifact/print-document.ts";
 import { range, sum } from "#core/base/lists.ts";
 import { fitBlock, OPTION_LABEL, type PageMeasures } from "#render/fit.ts";
@@ -154,13 +154,20 @@ function blockFor(context: DocxContext, block: PrintBlock, previous?: PrintBlock
     case "rule":
       return shortLine(context.textWidth * 0.35, 200, keep);
     case "break":
-      return new Paragraph({ children: [new PageBreak()] });
+      return spacer(false, true);
   }
 }
 
-/** Word joins two tables that touch: a low, empty paragraph keeps them apart. */
-const spacer = (keepNext: boolean) =>
-  new Paragraph({ keepNext: keepNext || undefined, spacing: { after: 0, line: 120, lineRule: "auto" } });
+/**
+ * Word joins two tables that touch: a low, empty paragraph keeps them apart. One also begins a page: a break at the end
+ * of a full page would make an empty one.
+ */
+const spacer = (keepNext: boolean, pageBreakBefore = false) =>
+  new Paragraph({
+    keepNext: keepNext || undefined,
+    pageBreakBefore: pageBreakBefore || undefined,
+    spacing: { after: 0, line: 120, lineRule: "auto" },
+  });
 
 const pageOf = ({ profile, textWidth }: DocxContext): PageMeasures => ({
   face: profile.font,
