@@ -8,11 +8,9 @@ import { inlineWithMath } from "./inline.ts";
 /** A number, a date or a word: a column of them is centred. */
 export const isShortValue = (text: string) => /^[\p{L}\p{N} .,%/+:-]{0,8}$/u.test(text);
 
-const isNamesHeader = (header: string) => /^[*_]*họ,? (và )?tên/i.test(header);
-
 /** A column of names that are still to be filled in, or to be fetched by formulas. Its header is much shorter than a name. */
 export const awaitsNames = (header: string, body: string[]) =>
-  isNamesHeader(header) && body.some((text) => text === "" || isFormula(text));
+  /^[*_]*họ,? (và )?tên/i.test(header) && body.some((text) => text === "" || isFormula(text));
 
 export const isTotalRow = (cells: string[]) =>
   /^(?:tổng|cộng|trung bình|bình quân)(?:[\s:]|$)/i.test(cells.find(Boolean)?.replace(/[*_]/g, "") ?? "");
@@ -40,21 +38,8 @@ const textLength = (text: string) => Math.min(MAX_MEASURED, codePointLength(text
 /** In percent of a line of 165 mm, at 2.3 mm a character and 8 mm of padding. */
 const naturalWidth = (length: number) => (2.3 * length + 8) / 1.65;
 
-const longestWord = (text: string) => Math.max(...text.split(" ").map(textLength));
-
-/**
- * Where the line is too short for all, the headers wrap first: they stand once, and the texts below in every row. An
- * empty column takes a mark in a list of pupils; elsewhere it takes an answer, and has only its header to ask for room.
- */
-function columnLengths(columns: string[][]) {
-  const listsPupils = columns.some(([header = ""]) => isNamesHeader(header));
-  const lengthsWith = (headerLength: typeof textLength) =>
-    columns.map(([header = "", ...body]) => {
-      const measure = listsPupils || body.some(Boolean) ? headerLength : textLength;
-      return Math.max(awaitsNames(header, body) ? NAME_LENGTH : 2, measure(header), ...body.map(textLength));
-    });
-  const whole = lengthsWith(textLength);
-  return sum(whole.map(naturalWidth)) <= 100 ? whole : lengthsWith(longestWord);
+function columnLength([header = "", ...body]: string[]) {
+  return Math.max(awaitsNames(header, body) ? NAME_LENGTH : 2, textLength(header), ...body.map(textLength));
 }
 
 function exactWidths(lengths: number[]) {
@@ -79,7 +64,7 @@ export function fileTableLayout(rows: string[][]) {
   const { columns, grid } = rectangular(rows, MAX_ROWS, MAX_COLUMNS);
   // Paper cannot compute: a formula's cell is left to be filled in by hand.
   const texts = grid.map((cells) => cells.map((text) => (isFormula(text) ? "" : text)));
-  const lengths = columnLengths(columns.map((column) => texts.map((cells) => cells[column]!)));
+  const lengths = columns.map((column) => columnLength(texts.map((cells) => cells[column]!)));
   const centred = columns.map((column) => texts.slice(1).every((cells) => isShortValue(cells[column]!)));
   const printedRow = (cells: string[], at: number) =>
     row(
