@@ -159,10 +159,13 @@ export async function startBrowser(options: BrowserOptions) {
   if (child.pid !== undefined) ended.then(killGroupAfterUs(child.pid));
 
   let hung = false;
-  const watchdog = Watchdog(connection.browser, () => {
-    hung = true;
-    kill();
-  });
+  const watchdog = Watchdog(
+    () => connection.browser.send("Browser.getVersion"),
+    () => {
+      hung = true;
+      kill();
+    },
+  );
 
   const failure = () => new BrowserError("ended", complaints.trim());
 

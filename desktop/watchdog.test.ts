@@ -43,18 +43,22 @@ freezable("a window whose browser stops answering under a frame comes back", asy
   await window.close();
 });
 
-test("a frame that answers but holds too much memory is ended, and its page is told", async () => {
+test.each([
+  // Bytes that were never written to count, but cost this machine nothing.
+  ["holds too much memory", "held = Array.from({ length: 12 }, () => new ArrayBuffer(1e8))"],
+  ["keeps its page busy", "parent.postMessage(12_000, '*')"],
+])("a frame that answers but %s is ended, and its page is told", async (_, script) => {
   const app = blankPage("Test");
   const start = () => startBrowser({ executable: findBrowser(), profile: newProfile(), headless: true, app });
   const told = Promise.withResolvers<unknown>();
   const window = await openLastingWindow(await start(), start, {
     page: "https://app.test.invalid/",
-    // Bytes that were never written to count, but cost this machine nothing.
     serve: (url) =>
       servePage(
         url.includes("frame")
-          ? `<script>held = Array.from({ length: 12 }, () => new ArrayBuffer(1e8))</script>`
-          : `<iframe src="https://frame.other.invalid/" onerror="shell.ask('ended')"></iframe>`,
+          ? `<script>${script}</script>`
+          : `<script>onmessage = ({ data }) => { for (const end = Date.now() + data; Date.now() < end; ); }</script>
+             <iframe src="https://frame.other.invalid/" onerror="shell.ask('ended')"></iframe>`,
       )(url),
     allowFrame: () => true,
     preload: (channel) => Object.assign(globalThis, { shell: channel }),

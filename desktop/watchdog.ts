@@ -11,8 +11,8 @@ const BEAT_MS = 1000;
 /** Beats, not seconds: the time in which the computer slept or this process was busy does not count against a browser. */
 const SILENT_BEATS = 10;
 
-/** Calls `onSilent` when the browser has stopped answering. It only asks while somebody holds it to. */
-export function Watchdog(browser: Session, onSilent: () => void) {
+/** Calls `onSilent` when what it asks has stopped answering. It only asks while somebody holds it to. */
+export function Watchdog(ask: () => Promise<unknown>, onSilent: () => void, silentBeats = SILENT_BEATS) {
   let holders = 0;
   let timer: NodeJS.Timeout | undefined;
   /** For how many beats the last question has been open. */
@@ -32,9 +32,9 @@ export function Watchdog(browser: Session, onSilent: () => void) {
   function beat() {
     if (waiting === undefined) {
       waiting = 0;
-      // A browser that is gone refuses the question, and needs no ending either.
-      browser.send("Browser.getVersion").then(onAnswer, onAnswer);
-    } else if (++waiting >= SILENT_BEATS) {
+      // What is gone refuses the question, and needs no ending either.
+      ask().then(onAnswer, onAnswer);
+    } else if (++waiting >= silentBeats) {
       stop();
       onSilent();
     }
@@ -65,6 +65,9 @@ async function heldBytes(frame: Session) {
  * it has answered: where the whole computer is slow or just waking, it is not the frame's fault.
  */
 export async function endWhenRunaway(frame: Session, page: Session, gone: Promise<unknown>) {
+  const askPage = () => page.send("Runtime.evaluate", { expression: "0" });
+  // A frame that answers may still flood its page with messages until that answers nobody.
+  Watchdog(askPage, () => frame.tell("Page.crash"), SILENT_FRAME_BEATS)(gone);
   let watching = true;
   gone.then(() => (watching = false));
   let waiting: number | undefined;
@@ -80,7 +83,7 @@ export async function endWhenRunaway(frame: Session, page: Session, gone: Promis
       heldBytes(frame).then(onAnswer, () => onAnswer(0));
     } else if (++waiting >= SILENT_FRAME_BEATS) return frame.tell("Page.crash");
     await sleep(BEAT_MS, undefined, { ref: false });
-    await page.send("Runtime.evaluate", { expression: "0" }).catch(() => {});
+    await askPage().catch(() => {});
   }
 }
 
