@@ -65,8 +65,7 @@ export function plotToSvg(figure: GraphFigure, { largeText = false }: PlotOption
     ...drawAxes(frame),
     ...curves.flat().map((polyline) => element("polyline", { points: pointList(polyline), ...CURVE_LINE })),
     ...points.map((point) => drawPoint(frame, point)),
-    element("g", RIM, texts),
-    texts,
+    element("g", FONT, element("g", RIM, texts) + texts),
   ];
   const root = { xmlns: SVG_NAMESPACE, viewBox: `0 0 ${size.width} ${size.height}`, ...size };
   return { svg: element("svg", root, content.join("")), w: WIDTH, h: Math.round((size.height * WIDTH) / size.width) };
@@ -249,5 +248,5 @@ function text(x: number, y: number, words: string, style: Attributes = {}) {
     .replaceAll("<", "&lt;")
     .replaceAll(">", "&gt;")
     .replaceAll('"', "&quot;");
-  return element("text", { x, y, ...FONT, ...style }, escaped);
+  return element("text", { x, y, ...style }, escaped);
 }
