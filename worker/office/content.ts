@@ -15,6 +15,14 @@ export const PLACEHOLDERS = {
 
 export const withCaption = (placeholder: string, caption: string) => `${placeholder} ${caption}`.trim();
 
+/** Office describes a picture by the place that its file came from, or in words that it guessed. */
+const BY_PROGRAM =
+  /^(?:[a-z]:[\\/]|\\\\|(?:https?|file):\S+$|\S+\.(?:png|jpe?g|gif|bmp)$)|automatically generated|AI-generated/i;
+
+/** The first of a picture's descriptions that somebody wrote. */
+export const descriptionOf = (...texts: (string | undefined)[]) =>
+  texts.map((text) => text?.trim()).find((text) => text && !BY_PROGRAM.test(text)) ?? "";
+
 /** Whether an embedded object belongs to an equation editor. */
 export const isEquationProgram = (programId = "") => /equation|mathtype|dsmt/i.test(programId);
 

@@ -1,5 +1,5 @@
 /** What a drawing, a legacy picture or an embedded object in a Word paragraph is. Lengths are EMU. */
-import { isEquationProgram, PLACEHOLDERS, withCaption } from "../content.ts";
+import { descriptionOf, isEquationProgram, PLACEHOLDERS, withCaption } from "../content.ts";
 import {
   childElements,
   descendantsNamed,
@@ -28,8 +28,7 @@ export type EmbeddedObject =
 /** What stands in a text box is read with that box's paragraphs. */
 const ownNamed = (drawing: XmlNode, name: string) => descendantsNamed(drawing, name, TEXT_BOX);
 
-const alternativeText = (node: MaybeNode) =>
-  [node?.attrs.descr, node?.attrs.title, node?.attrs.alt].map((text) => text?.trim()).find(Boolean) ?? "";
+const alternativeText = (node: MaybeNode) => descriptionOf(node?.attrs.descr, node?.attrs.title, node?.attrs.alt);
 
 const areaOf = (extent: MaybeNode) => (intAttribute(extent, "cx") ?? 0) * (intAttribute(extent, "cy") ?? 0);
 

@@ -1,6 +1,6 @@
 /** The shapes of a slide, out of their groups and each with its place on the slide. Lengths are EMU. */
 import type { ReadBlock } from "../../read-page.ts";
-import { blockOf, isEquationProgram, PLACEHOLDERS, withCaption } from "../content.ts";
+import { blockOf, descriptionOf, isEquationProgram, PLACEHOLDERS, withCaption } from "../content.ts";
 import {
   childElements,
   descendantsNamed,
@@ -72,9 +72,9 @@ function textShape(shape: XmlNode) {
 }
 
 function pictureShape(shape: XmlNode) {
-  const description = descendantsNamed(firstChildNamed(shape, "p:nvPicPr"), "p:cNvPr")[0]?.attrs.descr ?? "";
+  const properties = descendantsNamed(firstChildNamed(shape, "p:nvPicPr"), "p:cNvPr")[0];
   const media = descendantsNamed(shape, "a:blip")[0]?.attrs["r:embed"];
-  return { picture: true, media, blocks: [blockOf("figure", description.trim())] };
+  return { picture: true, media, blocks: [blockOf("figure", descriptionOf(properties?.attrs.descr))] };
 }
 
 function frameBlocks(frame: XmlNode, { diagrams, charts }: SlideGraphics) {
