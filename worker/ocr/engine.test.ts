@@ -22,6 +22,17 @@ test("recognises Vietnamese, also after an image that it could not decode", asyn
   expect(words.map(({ text }) => text).join(" ")).toBe("Kế hoạch bài dạy");
 });
 
+test("a page that lies askew on a dark desk is read", async () => {
+  const lines = ["Kế hoạch bài dạy môn Toán lớp mười", "Tập hợp và mệnh đề", "Học sinh đọc kỹ đề bài rồi làm"];
+  const page = await printedPage(lines);
+  const desk = paintGray({ width: 1000, height: 900 }, (x, y) => {
+    const row = Math.round(y - 300 - 0.12 * x);
+    return row >= 0 && row < page.height ? page.data[row * 1000 + x]! : 80;
+  });
+  const words = parseTsv(await testEngine().recognize(toPgm(desk), vi.fn()));
+  expect(words.map(({ text }) => text).join(" ")).toBe(lines.join(" "));
+});
+
 test("a probe tells a photograph with a sign from one without", async () => {
   const [engine, beat] = [testEngine(), vi.fn()];
   const [sign, view] = [await printedPage(["Trường học thân thiện"]), landscape(1000, 700)];

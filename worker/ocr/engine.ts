@@ -3,9 +3,10 @@ import { CLASSIFY_SIDE, pictureLooksLikeText } from "#core/picture/classify.ts";
 import { type GrayImage, scaleToMaxSide, toPgm } from "#core/picture/gray.ts";
 import { preparePageImage } from "#core/picture/prepare.ts";
 import type { WorkerResources } from "../messages.ts";
+import { readingThresholds } from "../reading-thresholds.ts";
 import { decodePicture } from "./decode-picture.ts";
 import { ProbeTimeout, startProbeThread } from "./probe.ts";
-import { startTesseract } from "./tesseract.ts";
+import { ONE_BLOCK, startTesseract } from "./tesseract.ts";
 import { type OcrWord, parseTsv } from "./tsv.ts";
 
 /** Tells whoever waits that the work goes on. */
@@ -30,6 +31,21 @@ function holdsTextWithProbes(image: GrayImage, copy: GrayImage, probe: (image: G
     findsText(preparePageImage(copy, true).image, CLASSIFY_SIDE) ||
     (copy !== image && findsText(image, LARGE_PROBE_SIDE))
   );
+}
+
+/** Most of what Tesseract reads into foliage it doubts, and that counts against the rest. */
+const soundness = (words: OcrWord[]) =>
+  words
+    .filter(({ text }) => /\p{L}{3}/u.test(text))
+    .reduce((sum, { text, conf }) => sum + (conf - SURE_CONFIDENCE) * text.length, 0);
+
+/** On a page amid the things on a desk Tesseract may see no block of text, and yet read it when told that it is one. */
+function recognizePage(read: (segmentation?: string) => string) {
+  const tsv = read();
+  const words = parseTsv(tsv);
+  if (words.map(({ text }) => text).join("").length >= readingThresholds.minCharsPage) return tsv;
+  const asOneBlock = read(ONE_BLOCK);
+  return soundness(parseTsv(asOneBlock)) > soundness(words) ? asOneBlock : tsv;
 }
 
 /** Nothing is loaded or started before it is needed. */
@@ -71,7 +87,8 @@ export function OcrEngine(resources: WorkerResources, { probeMs = 8000 } = {}) {
       recognizer ??= startTesseract(resources);
       const used = recognizer;
       try {
-        return (await used)(image, beat);
+        const read = await used;
+        return recognizePage((segmentation) => read(image, beat, segmentation));
       } catch (error) {
         // What a failure left in the engine's memory is not known.
         if (recognizer === used) recognizer = undefined;

@@ -25,6 +25,7 @@ type LoadTesseract = (options: {
 
 const LSTM_ENGINE = 1;
 const AUTOMATIC_SEGMENTATION = "3";
+export const ONE_BLOCK = "6";
 const BEAT_INTERVAL_MS = 500;
 
 const ignore = () => {};
@@ -42,9 +43,8 @@ export async function startTesseract({ tesseractCore, tesseractWasm, vieData }: 
   FS.writeFile("/vie.traineddata", gunzipSync(await readFile(vieData)));
   const api = new TessBaseAPI();
   if (api.Init("/", "vie", LSTM_ENGINE) !== 0) throw new Error("Tesseract could not load vie");
-  api.SetVariable("tessedit_pageseg_mode", AUTOMATIC_SEGMENTATION);
 
-  return (image: Uint8Array, beat = ignore) => {
+  return (image: Uint8Array, beat = ignore, segmentation = AUTOMATIC_SEGMENTATION) => {
     let lastBeat = performance.now();
     onProgress = () => {
       if (performance.now() - lastBeat < BEAT_INTERVAL_MS) return;
@@ -54,6 +54,7 @@ export async function startTesseract({ tesseractCore, tesseractWasm, vieData }: 
     try {
       FS.writeFile("/input", image);
       if (api.SetImageFile() !== 0) throw new Error("Tesseract could not decode the image");
+      api.SetVariable("tessedit_pageseg_mode", segmentation);
       api.Recognize(null);
       return api.GetTSVText(0);
     } finally {
