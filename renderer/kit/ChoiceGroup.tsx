@@ -9,6 +9,7 @@ export const ChoiceGroup = <Value extends string>({
   value,
   options,
   onChange,
+  required = false,
   disabled = false,
   autoFocus = false,
 }: {
@@ -17,11 +18,15 @@ export const ChoiceGroup = <Value extends string>({
   value: Value | null | undefined;
   options: readonly { value: Value; label: ReactNode; disabled?: boolean }[];
   onChange: (value: Value) => void;
+  required?: boolean;
   disabled?: boolean;
   autoFocus?: boolean;
 }) => (
   <fieldset className="ui-choice-group" disabled={disabled}>
-    <legend className="ui-choice-group__legend">{legend}</legend>
+    <legend className="ui-choice-group__legend">
+      {legend}
+      {required && <span aria-hidden="true"> *</span>}
+    </legend>
     <div className="ui-choice-group__options">
       {options.map((option) => (
         <label

@@ -21,7 +21,7 @@ export function Stepper<Value extends string>({
       <ol className="ui-stepper__steps">
         {steps.map((step, index) => {
           const text = step.count === undefined ? step.label : `${step.label} (${step.count})`;
-          const done = index < current;
+          const done = index < current && step.count !== 0;
           return (
             <Fragment key={step.value}>
               {index > 0 && (

@@ -70,6 +70,7 @@ test.each([
 
 test.each([
   ["questions", ["1. Thiết lập", "2. Câu hỏi (0)*", "3. Xuất"], 1],
+  ["export", ["1. Thiết lập", "2. Câu hỏi (0)", "3. Xuất*"], 1],
   ["elsewhere", ["1. Thiết lập", "2. Câu hỏi (0)", "3. Xuất"], 0],
 ])("The stepper at %s", (value, names, done) => {
   const choose = vi.fn();

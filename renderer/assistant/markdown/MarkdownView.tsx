@@ -91,7 +91,7 @@ function listView({ ordered, start, items }: Tokens.List, onCite: OnCite) {
   );
 }
 
-/** A longer cell is taken for a sentence, and gets a column that it can be read in. */
+/** A longer cell is taken for a sentence, and gets a column that it can be read in. A shorter one stays on one line. */
 const SENTENCE_LENGTH = 24;
 
 function tableView({ header, rows }: Tokens.Table, onCite: OnCite) {

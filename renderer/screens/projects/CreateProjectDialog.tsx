@@ -62,6 +62,7 @@ export function CreateProjectDialog({
           <ChoiceGroup
             legend={suggestion ? "Cấp · Trợ lý điền" : "Cấp"}
             name="project-level"
+            required
             value={level}
             options={levelOptions}
             onChange={setLevel}
