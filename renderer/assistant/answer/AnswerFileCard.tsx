@@ -5,7 +5,7 @@ import { Button } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/icons.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { lazyScreen } from "../../shell/lazy-screen.tsx";
-import { useCommandAction } from "../../shell/use-command-action.ts";
+import { useExport } from "../../shell/use-export.ts";
 import { assistantTexts, fileFormatNames } from "../../texts/assistant-texts.ts";
 import type { AnswerFile } from "./AnswerFilePreview.tsx";
 
@@ -23,12 +23,12 @@ export function AnswerFileCard({
 }) {
   const [previewing, setPreviewing] = useState(false);
   const [saved, setSaved] = useState<{ fileName: string; exportId: string }>();
-  const { busy, error, run } = useCommandAction();
+  const { busy, error, write, place } = useExport();
   const canSave = !running && messageId !== undefined && file.markdown.trim() !== "";
 
   async function save(format: AnswerFileFormat) {
     if (!canSave) return;
-    const reply = await run(() => callCommand("saveAnswerFile", { messageId, format }));
+    const reply = await write(() => callCommand("saveAnswerFile", { messageId, format }));
     const { fileName, exportId } = reply?.ok && reply.data.saved ? reply.data : {};
     if (fileName && exportId) setSaved({ fileName, exportId });
   }
@@ -51,7 +51,7 @@ export function AnswerFileCard({
   );
 
   return (
-    <div className="lx-as-file">
+    <div ref={place} className="lx-as-file">
       <div className="lx-as-file__card">
         <button
           type="button"

@@ -6,7 +6,7 @@ import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { keyGuard } from "../../shell/key-guards.ts";
-import { useCommandAction } from "../../shell/use-command-action.ts";
+import { useExport } from "../../shell/use-export.ts";
 import { teachErrorText } from "../../texts/error-messages.ts";
 import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
 import type { TeachView } from "../view.ts";
@@ -17,12 +17,12 @@ const formats = { lesson: ["pdf", "docx"], deck: ["pdf", "pptx"] } as const;
 
 /** Lives with the step and not with its dialog: a deck takes a while, and the teacher may close the dialog meanwhile. */
 export function useTeachExport({ artifact, version }: TeachView) {
-  const { busy, error, run } = useCommandAction(teachErrorText);
+  const { busy, error, write, place } = useExport(teachErrorText);
   const [format, setFormat] = useState<Format>();
   const [saved, setSaved] = useState<{ fileName: string; exportId: string } | null>(null);
 
   async function exportAs(format: Format) {
-    const reply = await run(async () => {
+    const reply = await write(async () => {
       setFormat(format);
       setSaved(null);
       const { artifactId, versionId } = await savesOf(artifact).settled(version);
@@ -30,17 +30,17 @@ export function useTeachExport({ artifact, version }: TeachView) {
     });
     if (reply?.ok && reply.data.saved) setSaved(reply.data);
   }
-  return { running: busy ? format : undefined, saved, error, exportAs };
+  return { running: busy ? format : undefined, saved, error, exportAs, place };
 }
 
 export const TeachExportBar = ({
   view,
-  exporting: { running, saved, error, exportAs },
+  exporting: { running, saved, error, exportAs, place },
 }: {
   view: TeachView;
   exporting: ReturnType<typeof useTeachExport>;
 }) => (
-  <div className="lx-export-bar">
+  <div ref={place} className="lx-export-bar">
     <WatermarkReasons state={view.export} />
     <div className="lx-export-bar__buttons">
       {formats[view.kind].map((format, index) => (

@@ -10,7 +10,7 @@ import { Button } from "../../../kit/Button.tsx";
 import { Segmented } from "../../../kit/Segmented.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
 import { repeatGuard } from "../../../shell/key-guards.ts";
-import { useCommandAction } from "../../../shell/use-command-action.ts";
+import { useExport } from "../../../shell/use-export.ts";
 import { examExportDocumentLabels, examPartLabel } from "../../../texts/exam-labels.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 
@@ -44,13 +44,13 @@ export function ExamExportBar({
   const document = view.documents.includes(chosen) ? chosen : view.documents[0]!;
   const [lastFormat, setLastFormat] = useState<Format>();
   const [result, setResult] = useState<{ exportId: string; text: string } | null>(null);
-  const { busy, error, run } = useCommandAction();
+  const { busy, error, write, place } = useExport();
   const waitingId = useId();
 
   async function exportAs(format: Format) {
     setLastFormat(format);
     setResult(null);
-    const reply = await run(async () => {
+    const reply = await write(async () => {
       const { artifactId, versionId } = await savesOf(exam.artifact).settled(exam.version);
       return callCommand("exportExam", { artifactId, versionId, format, document });
     });
@@ -61,7 +61,7 @@ export function ExamExportBar({
   }
 
   return (
-    <div className="lx-export-bar">
+    <div ref={place} className="lx-export-bar">
       <WatermarkReasons state={exam.export} />
       <Segmented
         label="Tài liệu xuất"
