@@ -1,5 +1,6 @@
 /** Packs the tables of a file that the assistant wrote as an Excel workbook, a worksheet each. */
 import { strToU8, zipSync } from "fflate";
+import { dashToComma } from "#core/base/plain-text.ts";
 import { escapeXml, XML_DECLARATION } from "../xml.ts";
 import { plainCellText, quotedSheet, type SheetLookup } from "./cells.ts";
 import { tableHeadOffset, XlsxSheetWriter } from "./sheet.ts";
@@ -10,23 +11,19 @@ const PACKAGE = "http://schemas.openxmlformats.org/package/2006";
 const RELATIONSHIPS = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
 
 /**
- * A formula names a sheet by its whole heading, by its name, or by as much of the heading as fills a name, in any letter
- * case. The whole heading goes first: "… học kì 1" and "… học kì 2" may be cut to the same name.
+ * A formula names a sheet by its whole heading or by its name, in any letter case. The whole heading goes first:
+ * "… học kì 1" and "… học kì 2" may be cut to the same name.
  */
 function sheetLookup(tables: SheetTable[], names: string[]): SheetLookup {
-  const whole = (text: string) => asSheetName(text.normalize("NFC"), Number.POSITIVE_INFINITY).toLowerCase();
-  // A heading's dash has become a comma by now, and a formula may spell it in any of its ways.
-  const keyOf = (text: string) => whole(text.replace(/,\s|—|\s[–-]\s/g, " "));
+  const keyOf = (text: string) =>
+    asSheetName(dashToComma(text).normalize("NFC"), Number.POSITIVE_INFINITY).toLowerCase();
   const headings = tables.map(({ title }) => keyOf(plainCellText(title ?? "")));
-  const sheets = names.map(whole);
+  const sheets = names.map(keyOf);
   return (written) => {
-    const [name, key] = [whole(written), keyOf(written)];
-    const at = [
-      headings.indexOf(key),
-      sheets.indexOf(name),
-      asSheetName(name) === name ? -1 : headings.findIndex((heading) => heading.startsWith(key)),
-      sheets.indexOf(asSheetName(name)),
-    ].find((found) => found >= 0);
+    const key = keyOf(written);
+    const at = [headings.indexOf(key), sheets.indexOf(key), sheets.indexOf(asSheetName(key))].find(
+      (found) => found >= 0,
+    );
     return at === undefined ? null : { name: names[at]!, rows: tables[at]!.rows, shift: tableHeadOffset(tables[at]!) };
   };
 }
