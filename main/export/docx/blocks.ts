@@ -71,9 +71,6 @@ function tableFor(context: DocxContext, { cls, widths, head, rows, scale = 1 }: 
   const file = context.profile.file === true;
   const columnWidths = widths.map((percent) => Math.round((textWidth * percent) / 100));
   const line = look.bordered ? THIN_LINE : NO_LINE;
-  // LibreOffice parts a table from what follows when its only row may not be split: that row's lines are kept instead.
-  const isLoneRow = look.keepAll && rows.length === 1;
-  const classes: PrintClass[] = isLoneRow ? [...cls, "keep"] : cls;
 
   function rowFor({ cls: rowClasses, cells }: PrintRow, at: number) {
     const keepNext = at < rows.length - 1 ? look.keepRows : look.keepAll;
@@ -87,7 +84,7 @@ function tableFor(context: DocxContext, { cls, widths, head, rows, scale = 1 }: 
         shading: rowClasses.includes("head") ? { type: "clear", color: "auto", fill: "F2F2F2" } : undefined,
         borders: cellClasses.includes("codebox") ? FRAME : undefined,
         verticalAlign: file && look.bordered ? "center" : undefined,
-        children: paragraphFor(context, c, [...classes, ...rowClasses, ...cellClasses], {
+        children: paragraphFor(context, c, [...cls, ...rowClasses, ...cellClasses], {
           keepNext,
           cellWidth: width,
           scale,
@@ -96,11 +93,7 @@ function tableFor(context: DocxContext, { cls, widths, head, rows, scale = 1 }: 
       });
     });
     const isTall = cells.some((each, column) => mayFillPage(each, cellWidths[column]!));
-    return new TableRow({
-      tableHeader: at < head || undefined,
-      cantSplit: !(isTall || isLoneRow) || undefined,
-      children,
-    });
+    return new TableRow({ tableHeader: at < head || undefined, cantSplit: !isTall || undefined, children });
   }
 
   return new Table({

@@ -147,14 +147,6 @@ test("a row stays on one page, unless it may be higher than that", async () => {
   expect(written.map((xml) => xml.includes("<w:cantSplit/>"))).toEqual([true, false, false]);
 });
 
-test("a table of one row stays with its caption by its lines, as LibreOffice needs it", async () => {
-  const blocks = [table(["figure"], [100], 1, [row([cell(["Dãy số"])])]), paragraph(["caption"], "Hình 1.")];
-  const document: PrintDocument = { kind: "lesson", code: null, footer: "Bài", blocks };
-  const parts = packageParts(await writeLessonDocx({ document, watermark: NO_WATERMARK, title: "Bài" }));
-  const [written] = elements(parts["word/document.xml"]!, "w:tr");
-  expect(written!.match(/keepNext|keepLines|cantSplit/g)).toEqual(["keepNext", "keepLines"]);
-});
-
 test("in a table that is set smaller, numbers and intervals are text", async () => {
   const formulas = ["[150{,}5; 155{,}5)", "1\\,250\\,000", "x<5"];
   const rows = formulas.map((tex) => row(range(10).map(() => cell(textToInlines(`$${tex}$`)))));
