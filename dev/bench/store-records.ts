@@ -93,13 +93,12 @@ function Syllables() {
   };
 }
 
-/** Searches as retrieval makes them: three words that all must occur, in all documents of a project. */
+/** Searches as retrieval makes them: for any of three words, in all documents of a project. */
 export function searchChunks(chunks: number): RatioRow {
   const PER_DOCUMENT = 500;
-  const query = '("đan" OR "đan hang") AND "kha" AND "thai"';
   const searches = [
-    { table: "exact", match: query },
-    { table: "fold", match: '("dan" OR "dan hang") AND "kha" AND "thai"' },
+    { table: "exact", match: '"đan" OR "đan hang" OR "kha" OR "thai"' },
+    { table: "fold", match: '"dan" OR "dan hang" OR "kha" OR "thai"' },
   ] as const;
   const documentIds = Array.from(
     { length: chunks / PER_DOCUMENT },

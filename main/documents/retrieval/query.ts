@@ -4,9 +4,6 @@ import { foldAccents } from "#core/base/plain-text.ts";
 import { ABBREVIATIONS, RRF_K, STOP_WORDS } from "#core/documents/retrieval.ts";
 import type { SearchHit } from "#data/documents/chunks.ts";
 
-/** Vietnamese words have several syllables, so a syllable also counts together with the `next` one. */
-type QueryTerm = { kind: "word"; text: string; next: string | null } | { kind: "group"; forms: string[] };
-
 const tokensOf = (text: string) =>
   text
     .normalize("NFC")
@@ -15,7 +12,10 @@ const tokensOf = (text: string) =>
 
 const BARE_STOP_WORDS = STOP_WORDS.map(foldAccents);
 
-/** `typed` still has its marks, which tell "lá" from the stop word "là"; a bare "la" is taken for the stop word. */
+/**
+ * Vietnamese words have several syllables, so a syllable also counts together with the next one. `typed` still has its
+ * marks, which tell "lá" from the stop word "là"; a bare "la" is taken for the stop word.
+ */
 function queryTerms(typed: readonly string[], folded: boolean) {
   const spell = (token: string) => (folded ? foldAccents(token) : token);
   const tokens = typed.map(spell);
@@ -25,51 +25,44 @@ function queryTerms(typed: readonly string[], folded: boolean) {
     long: tokensOf(long).map(spell),
   })).sort((a, b) => b.long.length - a.long.length);
 
-  const terms: QueryTerm[] = [];
-  let previous: { next: string | null } | undefined;
+  const terms: string[] = [];
+  let previous: string | undefined;
   for (let at = 0; at < tokens.length; at++) {
     const text = tokens[at]!;
     const standsHere = (long: string[]) => long.every((word, offset) => tokens[at + offset] === word);
     const known = abbreviations.find(({ short, long }) => standsHere(long) || short === text);
     if (known) {
-      terms.push({ kind: "group", forms: [known.short, known.long.join(" ")] });
+      terms.push(known.short, known.long.join(" "));
       if (standsHere(known.long)) at += known.long.length - 1;
     }
     if (known || stopWords.includes(typed[at]!)) {
       previous = undefined;
       continue;
     }
-    if (previous) previous.next = text;
-    const word: QueryTerm = { kind: "word", text, next: null };
-    terms.push(word);
-    previous = word;
+    if (previous) terms.push(`${previous} ${text}`);
+    terms.push(text);
+    previous = text;
   }
   return terms;
 }
 
-/** Tokens hold only letters and digits, so nothing that was typed can act as an operator. */
-function termText(term: QueryTerm) {
-  if (term.kind === "group") return `("${term.forms.join('" OR "')}")`;
-  return term.next ? `("${term.text}" OR "${term.text} ${term.next}")` : `"${term.text}"`;
-}
-
-const allThenAny = (terms: QueryTerm[]) =>
-  terms.length > 0 ? [" AND ", " OR "].map((operator) => terms.map(termText).join(operator)) : [];
-
-function anyPrefix(terms: QueryTerm[]) {
-  const words = terms.flatMap((term) => (term.kind === "word" ? term.text : term.forms.flatMap(tokensOf)));
-  return [...new Set(words)].map((word) => `"${word}"*`).join(" OR ");
-}
+/**
+ * Any, not all: no answer says "là gì" or "cho tôi biết", and a passage that happens to would be the only one found.
+ * Tokens hold only letters and digits, so nothing that was typed can act as an operator.
+ */
+const anyOf = (terms: readonly string[], ending = "") =>
+  [...new Set(terms)].map((term) => `"${term}"${ending}`).join(" OR ");
 
 /** For each table the queries from the strictest to the loosest. Null when the question has no word worth a search. */
 export function searchForms(question: string) {
   const tokens = tokensOf(question);
   const terms = queryTerms(tokens, true);
   if (terms.length === 0) return null;
+  const words = terms.flatMap((term) => term.split(" "));
   const hasMarks = tokens.some((token) => foldAccents(token) !== token);
   return {
-    fold: [...allThenAny(terms), anyPrefix(terms)],
-    exact: hasMarks ? allThenAny(queryTerms(tokens, false)) : [],
+    fold: [anyOf(terms), anyOf(words, "*")],
+    exact: hasMarks ? [anyOf(queryTerms(tokens, false))] : [],
   };
 }
 
