@@ -4,7 +4,7 @@ import { parseRoman } from "../base/roman.ts";
 
 export const inDigits = (number: string) => String(parseRoman(number) ?? number);
 /** "Phụ lục C" is the third appendix, not the hundredth. */
-export const appendixNumber = (number: string) => (/^[a-h]$/.test(number) ? number : inDigits(number));
+const appendixNumber = (number: string) => (/^[a-h]$/.test(number) ? number : inDigits(number));
 
 /** Any other word before a number begins a course code, which is written without the blank. */
 const NUMBERED_WORDS = "dieu khoan diem bang hinh chuong phan bai tuan cau slide muc".split(" ");

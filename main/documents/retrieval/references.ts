@@ -1,6 +1,6 @@
 /** Finds what a question calls by its name: "khoản 2 Điều 5", "Bảng 3.1", "chương IV", "MAT101". */
 import { foldAccents } from "#core/base/plain-text.ts";
-import { appendixNumber, inDigits, labelKey } from "#core/documents/label-key.ts";
+import { inDigits, labelKey } from "#core/documents/label-key.ts";
 import { documentIdOf } from "#core/documents/reading.ts";
 import type { Anchor } from "#core/documents/retrieval.ts";
 import { type DocumentName, namedDocuments, OTHER_REFERENCE } from "./named-documents.ts";
@@ -26,7 +26,7 @@ const REFERENCES: [RegExp, (groups: Groups) => string[]][] = [
     asWord(/(chuong|phan|bai) ([ivxlc]{1,6}|\d{1,3})/),
     ([word, number]) => [`${word} ${word === "bai" ? number : inDigits(number!)}`],
   ],
-  [asWord(/phu luc ([a-z]|[ivxlc]{2,6}|\d{1,3})/), ([number]) => [`phu luc ${appendixNumber(number!)}`]],
+  [asWord(/phu luc ([a-z]|[ivxlc]{2,6}|\d{1,3})/), ([number]) => [labelKey(`phụ lục ${number}`)]],
   [asWord(/muc (\d{1,2}(?:\.\d{1,2}){0,4})(?!\.\d)/), ([number]) => [`muc ${number}`, number!]],
 ];
 
