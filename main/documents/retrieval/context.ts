@@ -13,7 +13,7 @@ import { GENRE_LABELS } from "#core/documents/vocabulary.ts";
 import { type Evidence, findCandidates, type RetrievalCandidate } from "./candidates.ts";
 import { type DocumentContext, documentSeenBy, type SeenDocument } from "./document-context.ts";
 import { deepestThatFits, headingsDownTo } from "./headings.ts";
-import { headingBlocks, passageText, toPassage } from "./passage.ts";
+import { cutPassage, headingBlocks, passageText, toPassage } from "./passage.ts";
 
 interface ContextRequest extends Evidence {
   /** Asked once for each document that gives a seed, and for no other. */
@@ -47,23 +47,26 @@ export function buildRetrievalContext(request: ContextRequest): RetrievalResult 
   const level = deepestThatFits(0, deepest, (each) => headersFit(documents, each, headerRoom));
 
   const headersSize = sum(documents.map((document) => headerSize(document, level)));
-  const taken = takeWhatFits(candidates, RESULT_BUDGET_SHARE * budgetChars - headersSize, maxPassages);
+  const room = RESULT_BUDGET_SHARE * budgetChars - headersSize;
+  const taken = takeWhatFits(candidates, room, maxPassages);
   const bestScore = (own: RetrievalCandidate[]) => Math.max(...own.map(({ score }) => score));
   const ranked = [...Map.groupBy(taken, ({ document }) => document)].sort(
     ([, a], [, b]) => bestScore(b) - bestScore(a),
   );
+  const passages = ranked
+    .flatMap(([, own]) => own.sort((a, b) => a.chunk.order - b.chunk.order))
+    .map((candidate) => cutPassage(toPassage(candidate, candidate.text), room));
   return {
     header: ranked.map(([document]) => passageHeader(document, level)),
-    passages: ranked.flatMap(([, own]) =>
-      own.sort((a, b) => a.chunk.order - b.chunk.order).map((candidate) => toPassage(candidate, candidate.text)),
-    ),
-    usedChars: sum(ranked.map(([document]) => headerSize(document, level))) + sum(taken.map(({ text }) => text.length)),
+    passages,
+    usedChars:
+      sum(ranked.map(([document]) => headerSize(document, level))) + sum(passages.map(({ text }) => text.length)),
     droppedCandidates: candidates.length - taken.length,
     excludedSkipped,
   };
 }
 
-/** A candidate that does not fit leaves its room to a later, shorter one. */
+/** The best is taken whatever its length. Any other that does not fit leaves its room to a later, shorter one. */
 function takeWhatFits(candidates: readonly RetrievalCandidate[], room: number, maxPassages: number) {
   const taken: (RetrievalCandidate & { text: string })[] = [];
   const documents = new Set<SeenDocument>();
@@ -72,7 +75,7 @@ function takeWhatFits(candidates: readonly RetrievalCandidate[], room: number, m
     if (taken.length >= maxPassages) break;
     if (documents.size >= DOCUMENTS_MAX && !documents.has(candidate.document)) continue;
     const text = passageText(candidate);
-    if (used + text.length > room) continue;
+    if (used + text.length > room && candidate !== candidates[0]) continue;
     used += text.length;
     documents.add(candidate.document);
     taken.push({ ...candidate, text });

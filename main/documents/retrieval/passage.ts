@@ -3,12 +3,13 @@
  * they reach the AI only when those blocks may.
  */
 import { clamp } from "#core/base/numbers.ts";
-import { collapseSpaces, foldAccents } from "#core/base/plain-text.ts";
+import { collapseSpaces, foldAccents, truncateText } from "#core/base/plain-text.ts";
 import type { Chunk } from "#core/documents/chunk.ts";
 import { defuseMarkers, markedLine } from "#core/documents/citation-markers.ts";
 import type { DocumentBlock, DocumentSection } from "#core/documents/reading.ts";
 import type { Passage } from "#core/documents/retrieval.ts";
 import { chunkStamp, joinPath, labelInPath, leadingBlock } from "../chunks/records.ts";
+import { passageBlockMap } from "../citations/sent-blocks.ts";
 import { tableChainHead } from "../structure/block-texts.ts";
 import {
   isClause,
@@ -57,6 +58,19 @@ export function toPassage({ document, chunk, score, why }: RetrievalCandidate, t
     excluded: !document.forAi && chunk.blockIds.some((id) => document.excluded.has(id)),
     stamp: chunkStamp(chunk),
   };
+}
+
+/** A block or a slide is one chunk whatever its length. Blocks of which nothing is left cannot be cited. */
+export function cutPassage(passage: Passage, room: number): Passage {
+  if (passage.text.length <= room) return passage;
+  const lines = new Map<string, string>();
+  for (const [blockId, text] of passageBlockMap(passage.text, passage.blockIds)) {
+    if (room <= markedLine(blockId, "").length) break;
+    const line = truncateText(markedLine(blockId, text), room);
+    lines.set(blockId, line);
+    room -= `${line}\n`.length;
+  }
+  return { ...passage, text: [...lines.values()].join("\n"), blockIds: [...lines.keys()] };
 }
 
 /** The blocks from which these sections have their names. */

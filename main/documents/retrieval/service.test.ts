@@ -180,6 +180,19 @@ test("the outline makes room for the passages that were kept", () => {
   });
 });
 
+test("the best passage goes even when it is too long, cut, and what was cut off cannot be cited", () => {
+  const { retrieval, projectId, add, db } = testLibrary();
+  const { id, blockId } = add(readBlocks("Cá voi là thú.", filler(13_000), "Hết."));
+  db.exec("UPDATE document SET kind = 'pptx'");
+  retrieval.setGenre(id, "slides");
+  const found = retrieval.preview(projectId, "Cá voi là gì?");
+  const refs = found.passages.map(({ chunkId, stamp }) => ({ id: chunkId, stamp }));
+  for (const output of [found, retrieval.forAssistant(projectId, refs).output]) {
+    expect(output.passages).toMatchObject([{ blockIds: [blockId("Cá voi"), blockId("Có")] }]);
+    expect(output.usedChars).toBeLessThanOrEqual(11_400);
+  }
+});
+
 test("the newest document is sent whole; a block too long for a passage is cut, and its document marked", () => {
   const { retrieval, projectId, add } = testLibrary();
   const short = add(REGULATION);
