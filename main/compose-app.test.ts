@@ -1,13 +1,18 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { COMMANDS } from "#core/commands.ts";
+import { insertJob } from "#data/ai/jobs.ts";
 import { insertProject } from "#data/projects/records.ts";
 import { testFolder } from "#data/testing/store.ts";
+import { startDevBackend } from "#dev/backend/server.ts";
+import { readBlocks } from "#worker/testing/pages.ts";
 import { composeApp } from "./compose-app.ts";
 import { auditActor } from "./host/app-core.ts";
 import { AppPaths } from "./host/app-paths.ts";
 import { dispatchCommand } from "./host/command-host.ts";
+import { CHAT } from "./testing/assistant.ts";
 import { testCore } from "./testing/core.ts";
 import { testInputs } from "./testing/inputs.ts";
+import { testLibrary } from "./testing/retrieval.ts";
 
 test("every start turns the AI of all projects on again, and the stop closes the store last", async () => {
   const paths = AppPaths(testFolder());
@@ -36,4 +41,17 @@ test("each of the contract's commands has a handler, also behind the domains tha
   for (const name of names) {
     expect(await dispatchCommand(app.handlers, name, "nothing"), name).toMatchObject({ code: "INVALID_INPUT" });
   }
+});
+
+test("the documents of a project that could not be deleted are summarised all the same", async () => {
+  const backend = await startDevBackend();
+  const env = { BACKEND_URL: backend.url };
+  const app = composeApp({ ...testInputs(AppPaths(testFolder())), env, borrowedAccount: backend.account });
+  onTestFinished(() => app.stop().finally(backend.close));
+  const { projectId, add, db } = testLibrary(app.core);
+  add(readBlocks("Học phí nộp vào tháng chín."));
+  insertJob(db, { projectId, kind: "k12.exam.generate", artifactKind: "exam" }, auditActor(app.core, "k12"));
+  const refused = await dispatchCommand(app.handlers, "deleteProject", { id: projectId, confirmName: "Toán" });
+  expect(refused).toMatchObject({ code: "JOBS_RUNNING" });
+  await vi.waitFor(() => expect(backend.received(CHAT)).toHaveLength(1), 5000);
 });

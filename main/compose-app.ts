@@ -127,7 +127,10 @@ export function composeApp({
   async function stopProject(projectId: string) {
     for (const domain of [assistant, sources]) await (await domain.services()).stopProject(projectId);
   }
-  const resumeWork = async () => (await sources.services()).resumeWork();
+  async function resumeWork() {
+    (await sources.services()).resumeWork();
+    (await assistant.services()).analysis.sweep();
+  }
   join({ commands: [projectCommands({ core, stopProject, resumeWork })] });
 
   const { assets, registry } = join(composeExports({ core }));
