@@ -48,7 +48,8 @@ function queryTerms(typed: readonly string[], folded: boolean) {
 
 /**
  * Any, not all: no answer says "là gì" or "cho tôi biết", and a passage that happens to would be the only one found.
- * Tokens hold only letters and digits, so nothing that was typed can act as an operator.
+ * Each only once: a pasted page repeats its words, and the search would take seconds. Tokens hold only letters and
+ * digits, so nothing that was typed can act as an operator.
  */
 const anyOf = (terms: readonly string[], ending = "") =>
   [...new Set(terms)].map((term) => `"${term}"${ending}`).join(" OR ");
