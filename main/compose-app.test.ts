@@ -35,7 +35,7 @@ test("each of the contract's commands has a handler, also behind the domains tha
   const app = composeApp(testInputs(AppPaths(testFolder())));
   onTestFinished(app.stop);
   const names = Object.keys(COMMANDS);
-  expect(names).toHaveLength(111);
+  expect(names).toHaveLength(112);
   expect(Object.keys(app.handlers).sort()).toEqual(names.toSorted());
   // Only a real handler knows that this is no input of its command.
   for (const name of names) {
