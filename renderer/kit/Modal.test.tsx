@@ -120,6 +120,14 @@ test("A focus that was lost comes back with the next drawing, and keys reach the
   expect(close).toHaveBeenCalledTimes(1);
 });
 
+test("Nothing behind a dialog can take the focus", async () => {
+  const user = userEvent.setup();
+  render(<Dialog name="form" />);
+  await user.click(button("open form"));
+  button("open form").focus();
+  expect(button("close form")).toBe(document.activeElement);
+});
+
 test("What closes a dialog", async () => {
   const user = userEvent.setup();
   const close = vi.fn();

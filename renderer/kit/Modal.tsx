@@ -66,8 +66,18 @@ export function Modal({
   });
   useLayoutEffect(() => {
     const listener = (event: KeyboardEvent) => handleStrayKey(event);
+    // What lies behind may ask for the focus at any time; the next keys would go there.
+    const keepFocus = ({ target, relatedTarget }: FocusEvent) => {
+      const panel = ref.current!;
+      if (!isTop(panel) || panel.contains(target as Node)) return;
+      (relatedTarget instanceof HTMLElement && panel.contains(relatedTarget) ? relatedTarget : panel).focus();
+    };
     document.addEventListener("keydown", listener);
-    return () => document.removeEventListener("keydown", listener);
+    document.addEventListener("focusin", keepFocus);
+    return () => {
+      document.removeEventListener("keydown", listener);
+      document.removeEventListener("focusin", keepFocus);
+    };
   }, []);
 
   // Drawn in the page's body, where no box of the screen can cut it off or lie above it.
