@@ -11,6 +11,7 @@ import { fakeExam, fakeJob } from "../testing/fake-exam.ts";
 import { appMessages } from "../texts/app-messages.ts";
 import { appTexts } from "../texts/app-texts.ts";
 import { limitTexts } from "../texts/limit-texts.ts";
+import { teachTexts } from "../texts/teach-texts.ts";
 import { AssistantPanel } from "./AssistantPanel.tsx";
 import { answerPlainText } from "./answer/rules.ts";
 import { type AssistantActions, type ScreenContext, usePublishScreenContext } from "./store.ts";
@@ -269,6 +270,19 @@ test("beside a slide a long draft is counted and cannot be sent", async () => {
   expect(screen.queryByText(/ký tự/)).toBeNull();
   await user.keyboard("a");
   expect([screen.getByText("1.800 / 2.000 ký tự").tagName, field().maxLength]).toEqual(["SPAN", 2000]);
+});
+
+test("a rewritten question takes the focus only from its own button", async () => {
+  const answers: (() => void)[] = [];
+  const briefTeachWish = () => new Promise<never>((_, reject) => answers.push(() => reject(refusal("AI_OVERLOADED"))));
+  const { user } = await openPanel({}, { briefTeachWish });
+  await user.type(field(), "Soạn bài hàm số");
+  for (const elsewhere of [button("Lịch sử trò chuyện"), null]) {
+    await user.click(button(teachTexts.customRewrite));
+    elsewhere?.focus();
+    await act(async () => answers.pop()!());
+    expect(document.activeElement).toBe(elsewhere ?? field());
+  }
 });
 
 test("passages are taken off one by one, and the focus goes on to what is left", async () => {

@@ -11,6 +11,13 @@ export function isFocusLost() {
   return !holder || holder === document.body || !holder.isConnected;
 }
 
+/** For a reply that comes late: whether the teacher is still on the screen and the control from which she asked. */
+export function placeOfAsking() {
+  const { hash } = location;
+  const { activeElement } = document;
+  return { isLeft: () => location.hash !== hash || !(isFocusLost() || document.activeElement === activeElement) };
+}
+
 /** While one is open, the keys of the screen behind it rest. */
 export const hasOpenDialog = () => document.querySelector('[role="dialog"]') !== null;
 

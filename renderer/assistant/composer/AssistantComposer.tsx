@@ -5,6 +5,7 @@ import type { Level } from "#core/base/vocabularies.ts";
 import { Button } from "../../kit/Button.tsx";
 import { IconButton } from "../../kit/IconButton.tsx";
 import { Icon } from "../../kit/icons.tsx";
+import { placeOfAsking } from "../../shell/focus.ts";
 import { isComposingKey, keyGuard } from "../../shell/key-guards.ts";
 import { assistantShortcutLabel } from "../../shell/shortcuts.ts";
 import { appTexts } from "../../texts/app-texts.ts";
@@ -81,12 +82,13 @@ export function AssistantComposer({
     return true;
   }
 
-  /** What was pressed may be gone afterwards; the cursor returns to the text. */
+  /** What was pressed may be gone afterwards; the cursor returns to the text, unless she has gone on elsewhere. */
   const andFocus =
     <Args extends unknown[]>(act: (...args: Args) => unknown) =>
     async (...args: Args) => {
+      const place = placeOfAsking();
       await act(...args);
-      focus();
+      if (!place.isLeft()) focus();
     };
 
   const placement = variant === "panel" ? "above" : "below";

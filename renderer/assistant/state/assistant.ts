@@ -139,7 +139,7 @@ export function Assistant(inputs: AssistantInputs) {
       const conversationId = conversations.currentIn(scope);
       const route = currentRouteIn(note.projectId);
       const reply = await callCommand("noteJobInChat", { ...note, conversationId, route });
-      if (!reply.ok) return;
+      if (!reply.ok || conversations.currentIn(scope) !== conversationId) return;
       showConversation(scope, reply.data.conversationId);
       if (!staysHere && state.get().panel === "collapsed") setPanel("open");
     },
