@@ -1,6 +1,5 @@
 import "./ProjectScreen.css";
-import { useState } from "react";
-import type { ProjectSpaceView } from "#core/assistant/project-space.ts";
+import { type ComponentProps, useState } from "react";
 import type { CommandReply } from "#core/base/errors.ts";
 import type { CommandOutput } from "#core/commands.ts";
 import { AssistantComposer } from "../../assistant/composer/AssistantComposer.tsx";
@@ -80,7 +79,13 @@ export function ProjectScreen({ route }: { route: Route }) {
         Tất cả dự án
       </Button>
       {data ? (
-        <Workspace {...data} space={space.data} documents={sources.data?.rows.length ?? 0} reload={reloadProject} />
+        <Workspace
+          {...data}
+          space={space.data}
+          onSpace={space.show}
+          documents={sources.data?.rows.length ?? 0}
+          reload={reloadProject}
+        />
       ) : (
         <>
           <h1 ref={focusIfIdle} tabIndex={-1}>
@@ -105,10 +110,10 @@ export function ProjectScreen({ route }: { route: Route }) {
 function Workspace({
   project,
   impact,
-  space,
-  documents,
   reload,
-}: CommandOutput<"getProject"> & { space: ProjectSpaceView | undefined; documents: number; reload: () => void }) {
+  ...panel
+}: CommandOutput<"getProject"> &
+  Pick<ComponentProps<typeof ProjectSidePanel>, "space" | "onSpace" | "documents"> & { reload: () => void }) {
   const { id, name, status, isSample } = project;
   const isArchived = status === "archived";
   const showConversation = useAssistant((store) => store.showConversation);
@@ -180,10 +185,10 @@ function Workspace({
               </fieldset>
             )}
           </div>
-          <WorkspaceList project={project} pinnedKeys={space?.pinned ?? []} onPin={pin} />
+          <WorkspaceList project={project} pinnedKeys={panel.space?.pinned ?? []} onPin={pin} />
         </div>
         <aside aria-label="Thiết lập của dự án">
-          <ProjectSidePanel project={project} space={space} documents={documents} onOpenChat={openChat} />
+          <ProjectSidePanel {...panel} project={project} onOpenChat={openChat} />
         </aside>
       </div>
       {(dialog === "exam" || dialog === "teach") && (

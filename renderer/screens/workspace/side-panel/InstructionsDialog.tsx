@@ -18,7 +18,7 @@ const EXAMPLE = `Ví dụ:
 export function InstructionsDialog({ project, stored, run, onClose }: PanelDialogProps & { stored: string }) {
   const [text, setText] = useState(stored);
   const suggest = useProjectSuggest(project.id, "instructions", text, setText);
-  const { busy, error, write } = usePanelWrite(run);
+  const { busy, error, write } = usePanelWrite(run, text);
   const isArchived = project.status === "archived";
   const save = () => write(() => callCommand("setProjectInstructions", { id: project.id, text }), onClose);
 
@@ -26,10 +26,11 @@ export function InstructionsDialog({ project, stored, run, onClose }: PanelDialo
     <Dialog
       title="Hướng dẫn cho dự án"
       size="lg"
+      blocking={busy}
       onClose={onClose}
       footer={
         <>
-          <Button variant="secondary" onClick={onClose}>
+          <Button variant="secondary" aria-disabled={busy} onClick={onClose}>
             Huỷ
           </Button>
           {!isArchived && (

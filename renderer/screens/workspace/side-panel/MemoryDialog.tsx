@@ -30,7 +30,7 @@ export function MemoryDialog({ project, memory, run, onClose }: PanelDialogProps
   const suggest = useProjectSuggest(id, "memory", draft ?? "", (text) =>
     setDraft((held) => (held === null ? null : text)),
   );
-  const { busy, error, write } = usePanelWrite(run);
+  const { busy, error, write } = usePanelWrite(run, draft);
   function stopEditing() {
     suggest.undo();
     setDraft(null);
@@ -65,7 +65,7 @@ export function MemoryDialog({ project, memory, run, onClose }: PanelDialogProps
   );
   const editing = (text: string) => (
     <>
-      <Button key="cancel" variant="secondary" onClick={stopEditing}>
+      <Button key="cancel" variant="secondary" aria-disabled={busy} onClick={stopEditing}>
         Huỷ
       </Button>
       <Button
@@ -80,7 +80,13 @@ export function MemoryDialog({ project, memory, run, onClose }: PanelDialogProps
   );
 
   return (
-    <Dialog title="Bộ nhớ của dự án" size="lg" onClose={onClose} footer={draft === null ? reading : editing(draft)}>
+    <Dialog
+      title="Bộ nhớ của dự án"
+      size="lg"
+      blocking={busy}
+      onClose={onClose}
+      footer={draft === null ? reading : editing(draft)}
+    >
       <p className="lx-side__message">{memoryMessage(memory)}</p>
       {error && (
         <Banner tone="error" live={false}>

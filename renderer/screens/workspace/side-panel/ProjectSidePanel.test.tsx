@@ -31,9 +31,17 @@ const space: ProjectSpaceView = {
 
 function openPanel(handlers: FakeHandlers, project: Partial<ProjectRow> = {}) {
   const bridge = installFakeBridge(handlers);
-  const onOpenChat = vi.fn();
-  render(<ProjectSidePanel project={fakeProject(1, project)} space={space} documents={2} onOpenChat={onOpenChat} />);
-  return { bridge, onOpenChat };
+  const [onOpenChat, onSpace] = [vi.fn(), vi.fn()];
+  render(
+    <ProjectSidePanel
+      project={fakeProject(1, project)}
+      space={space}
+      onSpace={onSpace}
+      documents={2}
+      onOpenChat={onOpenChat}
+    />,
+  );
+  return { bridge, onOpenChat, onSpace };
 }
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole("button", { name }));
 const dialog = () => within(screen.getByRole("dialog"));
@@ -84,6 +92,29 @@ test("a new schedule is saved trimmed; refused, its dialog stays and says why", 
   });
   dialog().getByText(appTexts.archivedReadOnly);
   expect(screen.getByRole("alert").textContent).toBe(appTexts.archivedReadOnly);
+});
+
+test("words that are typed during a save keep their dialog open, and their schedule one", async () => {
+  const saves: (() => void)[] = [];
+  const saved = { ...space, schedules: [schedule, { ...schedule, id: fakeProject(8).id }] };
+  const { bridge, onSpace } = openPanel({
+    saveProjectSchedule: () => new Promise((resolve) => saves.push(() => resolve(saved))),
+  });
+  await press("Lịch hẹn");
+  await userEvent.keyboard("Một");
+  await userEvent.type(screen.getByLabelText("Yêu cầu gửi cho trợ lý"), "Hai");
+  await press("Lưu");
+  await press("Huỷ");
+  await userEvent.type(screen.getByLabelText("Yêu cầu gửi cho trợ lý"), " ba{Escape}");
+  await act(async () => saves[0]!());
+  expect(onSpace).toHaveBeenCalledWith(saved);
+  await press("Lưu");
+  await act(async () => saves[1]!());
+  expect(bridge.inputsOf("saveProjectSchedule")).toMatchObject([
+    { schedule: { prompt: "Hai" } },
+    { schedule: { prompt: "Hai ba", id: fakeProject(8).id } },
+  ]);
+  expect(screen.queryByRole("dialog")).toBeNull();
 });
 
 test("a schedule is turned off as it is, and its run opens the conversation", async () => {

@@ -44,18 +44,24 @@ export function ScheduleDialog({
   const [hour, minute] = fields.time.split(":");
   const title = truncateText(name, SCHEDULE_NAME_MAX) || undefined;
   const suggest = useProjectSuggest(project.id, "schedule", fields.prompt, (prompt) => change({ prompt }), title);
-  const { busy, error, write } = usePanelWrite(run);
-  const save = () =>
-    write(() => callCommand("saveProjectSchedule", { id: project.id, schedule: { ...fields, name, prompt } }), onClose);
+  const { busy, error, write } = usePanelWrite(run, fields);
+  const [id, setId] = useState(schedule?.id);
+  async function save() {
+    const saved = { ...fields, id, name, prompt, enabled: schedule?.enabled ?? true };
+    const reply = await write(() => callCommand("saveProjectSchedule", { id: project.id, schedule: saved }), onClose);
+    // A new one stands last.
+    if (reply?.ok) setId(id ?? reply.data.schedules.at(-1)?.id);
+  }
 
   return (
     <Dialog
       title={schedule ? "Sửa lịch hẹn" : "Thêm lịch hẹn"}
       size="lg"
+      blocking={busy}
       onClose={onClose}
       footer={
         <>
-          <Button variant="secondary" onClick={onClose}>
+          <Button variant="secondary" aria-disabled={busy} onClick={onClose}>
             Huỷ
           </Button>
           <Button busy={busy} disabled={name === "" || prompt === "" || suggest.busy} onClick={save}>

@@ -12,10 +12,12 @@ export function ScheduleEntry({
   project,
   schedule,
   run,
+  onRun,
   onEdit,
   onOpenChat,
 }: Omit<PanelDialogProps, "onClose"> & {
   schedule: ProjectSchedule;
+  onRun: () => void;
   onEdit: () => void;
   onOpenChat: (conversationId: number) => void;
 }) {
@@ -23,10 +25,6 @@ export function ScheduleEntry({
   const ids = { id: project.id, scheduleId: schedule.id };
   const disabled = project.status === "archived";
 
-  async function runNow() {
-    const reply = await run(callCommand("runProjectSchedule", ids));
-    if (reply.ok) onOpenChat(reply.data.conversationId);
-  }
   const toggle = () =>
     run(
       callCommand("saveProjectSchedule", {
@@ -36,7 +34,7 @@ export function ScheduleEntry({
     );
 
   const items: MenuItem[] = [
-    { id: "run", label: "Chạy ngay", disabled, onSelect: runNow },
+    { id: "run", label: "Chạy ngay", disabled, onSelect: onRun },
     ...(lastConversationId === null
       ? []
       : [{ id: "last", label: "Mở lần chạy gần nhất", onSelect: () => onOpenChat(lastConversationId) }]),
