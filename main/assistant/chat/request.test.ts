@@ -191,6 +191,13 @@ test.each([
   ).toEqual({ sent, summaries });
 });
 
+test("with attaching off since the question was asked, what was on the screen stays here", async () => {
+  const { core, ask, requests } = await testAssistant();
+  core.saveMachineSettings({ assistantAutoContext: false });
+  await ask({ context: [{ id: "exam", label: "Đề", facts: [{ id: "exam.info", text: "Đề có 40 câu." }] }] });
+  expect(JSON.stringify(requests())).not.toContain("40 câu");
+});
+
 test("with attaching off, nothing is searched out of a file that was taken off", async () => {
   const { core, ids, review } = await withNewEssay();
   core.saveMachineSettings({ assistantAutoContext: false });

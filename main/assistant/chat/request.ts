@@ -87,7 +87,9 @@ export function Requests(
   return {
     first() {
       const guide = projectId === null ? [] : projectGuide(db(), projectId, overviewsNow());
-      const items = withoutAiOffProjects(mergeGuide(question.context, [...sources.justAdded, ...guide]));
+      // The teacher may have switched it off since she asked.
+      const onScreen = core.machineSettings().assistantAutoContext ? question.context : [];
+      const items = withoutAiOffProjects(mergeGuide(onScreen, [...sources.justAdded, ...guide]));
       // There a question is first about what is shown. Nearly any words find passages, which get the room that is left.
       const isAboutScreen = EDITOR_SCREENS.includes(screen) || items.some(({ id }) => id.startsWith(REPORT_ITEM));
       return assemble((entries) => {

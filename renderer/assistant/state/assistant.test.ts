@@ -107,6 +107,20 @@ test.each([
   expect(bridge.inputsOf("sendMessage").map(({ conversationId }) => conversationId)).toEqual([null, id]);
 });
 
+test("while its passages are searched, a question stays in its conversation and loses what is taken off", async () => {
+  const search = Promise.withResolvers<void>();
+  const found = () => search.promise.then(() => fakePassages(1, 2));
+  const { read, bridge, sentChunks } = await open({ previewDocumentContext: found });
+  read().setDraft("điều");
+  const sent = read().send("điều");
+  read().removePassages(fakePassages(2).passages.map(passageKey));
+  await read().openConversation(5);
+  search.resolve();
+  await sent;
+  expect([bridge.inputsOf("sendMessage")[0]?.conversationId, sentChunks()]).toEqual([1, [[chunk(1)]]]);
+  expect(read().conversationId).toBe(5);
+});
+
 test("a question on its way neither shows in another project nor takes the passages pinned there", async () => {
   const reply = Promise.withResolvers<typeof SENT>();
   const { read, publish } = await open({ sendMessage: () => reply.promise });

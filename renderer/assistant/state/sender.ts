@@ -39,6 +39,8 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
     const edit = deck && projectId && (kieu === "tro_chuyen" || hinh) ? { projectId, deck, hinh } : null;
     const text = written.trim();
     const route = currentRouteIn(projectId);
+    // The teacher may turn to another conversation while the passages are searched.
+    const askedIn = conversations.currentIn(projectId);
 
     const documents = edit ? {} : await attachments.forQuestion(written, projectId);
     sending.text = text;
@@ -46,7 +48,7 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
     const sentDraft = draft === written ? draft : "";
     state.set({ draft: draftAfterSending(state.get().draft, sentDraft), notice: null, slashOpen: false });
 
-    const question = { conversationId: conversations.currentIn(projectId), text, route };
+    const question = { conversationId: askedIn, text, route };
     const reply = edit
       ? await callCommand("editDeck", { ...question, ...edit, deck: await afterDeckSaves(edit.deck) })
       : await callCommand("sendMessage", {
@@ -92,10 +94,8 @@ export function Sender(state: StateCell, conversations: Conversations, calls: Li
       if (onItsWay.get(screen.projectId) === sending) letGo(screen.projectId);
     },
 
-    /** The teacher turns to another conversation: a question that has left is answered, but does not call them back. */
-    turnAway(scope: Scope) {
-      if (onItsWay.get(scope)?.text) letGo(scope);
-    },
+    /** The teacher turns to another conversation: a question on its way is answered, but does not call them back. */
+    turnAway: letGo,
   };
 }
 
