@@ -76,6 +76,16 @@ test.each([
   await act(async () => expect(await actions.prefillTeach(card, "")).toBe(false));
 });
 
+test("two cards pressed in a row are both begun", async () => {
+  const made = [1, 2].map((number) => ({ ...ids, artifactId: `00000000-0000-4000-8000-00000000000${number}` }));
+  const getDeck = () => new Promise<never>((_, reject) => setTimeout(() => reject(refusal("STORE_FAILED")), 20));
+  const bridge = installFakeBridge({ createTeach: () => made.pop()!, getDeck });
+  const { actions } = openActions();
+  await act(() => Promise.all([actions.prefillTeach(card), actions.prefillTeach(card)]));
+  await waitFor(() => expect(bridge.inputsOf("getDeck")).toHaveLength(2));
+  await waitFor(() => expect(location.hash).toContain(bridge.inputsOf("getDeck")[1]!.artifactId));
+});
+
 test.each<[string, Partial<DialogProps>, Parameters<DialogProps["onCreated"]>[0], string]>([
   ["is begun", { startNow: true }, { kind: "deck", ...ids }, setupOf("decks")],
   ["is under way as a bundle", { startNow: true }, { kind: "lesson", ...ids, bundle: true }, "#/home"],

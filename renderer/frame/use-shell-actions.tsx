@@ -18,7 +18,9 @@ export function useShellActions() {
   const [newProject, setNewProject] = useState<{ level: Level; name: string }>();
   const [newTeach, setNewTeach] = useState<NewTeach>();
   const [newExam, setNewExam] = useState<{ projectId: string | null }>();
-  const [quickStart, setQuickStart] = useState<QuickStartRequest>();
+  /** One after the other: each may ask the teacher something. */
+  const [quickStarts, setQuickStarts] = useState<QuickStartRequest[]>([]);
+  const begin = (start: QuickStartRequest) => setQuickStarts((waiting) => [...waiting, start]);
 
   /** The same for the frame's whole life. */
   const [actions] = useState<AssistantActions>(() => ({
@@ -32,7 +34,7 @@ export function useShellActions() {
     async prefillSetup(prefill, asked) {
       const ghiChu = cleanWishText(asked);
       const reply = await callCommand("createExam", { projectId: null, prefill, ghiChu, from: "assistant" });
-      if (reply.ok) setQuickStart({ kind: "exam", ...reply.data });
+      if (reply.ok) begin({ kind: "exam", ...reply.data });
       return reply.ok;
     },
     async prefillTeach(card, asked) {
@@ -63,7 +65,7 @@ export function useShellActions() {
         kind,
         ghiChu,
       });
-      if (reply.ok) setQuickStart({ kind, ...reply.data });
+      if (reply.ok) begin({ kind, ...reply.data });
       return reply.ok;
     },
     openTool(tool, projectId) {
@@ -79,7 +81,7 @@ export function useShellActions() {
     if (custom) {
       if (custom === "started" && !startNow) openSetup();
     } else if (!startNow) openSetup();
-    else if (!bundle) setQuickStart({ kind, projectId, artifactId });
+    else if (!bundle) begin({ kind, projectId, artifactId });
   }
 
   const dialogs = (
@@ -111,9 +113,13 @@ export function useShellActions() {
           onCancel={() => setNewExam(undefined)}
         />
       )}
-      {quickStart && (
-        <QuickStartJob key={quickStart.artifactId} start={quickStart} onDone={() => setQuickStart(undefined)} />
-      )}
+      {quickStarts.slice(0, 1).map((start) => (
+        <QuickStartJob
+          key={start.artifactId}
+          start={start}
+          onDone={() => setQuickStarts((waiting) => waiting.filter((other) => other !== start))}
+        />
+      ))}
     </>
   );
   return { actions, dialogs };

@@ -42,7 +42,7 @@ export function CommandCard({
   ranAt: string | undefined;
   actions: AssistantActions;
   asked: string | undefined;
-  onRan: () => void;
+  onRan: () => unknown;
 }) {
   const screen = useAssistant((store) => store.screen);
   const [state, setState] = useState<"idle" | "confirming" | "busy" | "failed">("idle");
@@ -51,8 +51,8 @@ export function CommandCard({
   const run = async () => {
     setState("busy");
     const done = await perform(card, actions, asked);
+    if (done) await onRan();
     setState(done ? "idle" : "failed");
-    if (done) onRan();
   };
 
   const isWishCut = card.command === "prefill_setup" && (asked?.trim().length ?? 0) > MAX_NOTE_LENGTH;
