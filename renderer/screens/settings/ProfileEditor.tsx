@@ -1,5 +1,5 @@
 import { type ChangeEvent, useRef, useState } from "react";
-import { type Honorific, PROFILE_NAME_MAX, type Session } from "#core/app/session.ts";
+import { type Honorific, PROFILE_NAME_MAX, type Profile, type Session } from "#core/app/session.ts";
 import { Avatar } from "../../kit/Avatar.tsx";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
@@ -23,10 +23,18 @@ const honorificOptions = [
 const areSame = (one: Values, other: Values) =>
   one.name.trim() === other.name.trim() && one.honorific === other.honorific && one.avatar === other.avatar;
 
+const valuesOf = (session: Pick<Session, "profile" | "accountName">): Values => {
+  const profile = profileOf(session);
+  return { ...profile, name: profile.name ?? "" };
+};
+
+/** Saved from here, also by an editor that has been left, until the session tells of it. */
+let sentProfile: Profile | null = null;
+
 /** How the teacher wishes to be shown and addressed. */
 export function ProfileEditor({ session }: { session: Session }) {
-  const profile = profileOf(session);
-  const stored: Values = { ...profile, name: profile.name ?? "" };
+  const stored = valuesOf({ ...session, profile: sentProfile ?? session.profile });
+  if (areSame(stored, valuesOf(session))) sentProfile = null;
   /** Only what the teacher touched: everything else follows the session. */
   const [edits, setEdits] = useState<Partial<Values>>({});
   const values = { ...stored, ...edits };
@@ -72,10 +80,12 @@ export function ProfileEditor({ session }: { session: Session }) {
     const sent = { ...values, name: values.name.trim() };
     setFailure(null);
     setSaving(true);
+    sentProfile = { ...sent, name: sent.name || null };
     const reply = await callCommand("saveProfile", sent);
     setSaving(false);
-    if (reply.ok) setSaved(sent);
-    else setFailure(errorMessage(reply.code, reply));
+    if (reply.ok) return setSaved(sent);
+    sentProfile = null;
+    setFailure(errorMessage(reply.code, reply));
   }
 
   return (

@@ -12,6 +12,7 @@ import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { WithAssistant } from "../../testing/assistant.tsx";
 import { type FakeHandlers, installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
 import { fakeMachine } from "../../testing/fake-settings.ts";
+import { appTexts } from "../../texts/app-texts.ts";
 import { avatarMaxBytes } from "./choices.ts";
 import { SettingsScreen } from "./SettingsScreen.tsx";
 import { TeachingProfilesRows } from "./TeachingProfilesRows.tsx";
@@ -117,6 +118,21 @@ test("A cleared name is stored as none, and the account's is shown again", async
   expect(bridge.inputsOf("saveProfile")).toEqual([{ name: "", honorific: null, avatar: null }]);
   expect(machine.session.profile?.name).toBeNull();
   expect([save.ariaDisabled, document.activeElement]).toEqual(["true", save]);
+});
+
+test("A profile that is opened again during its save has what was saved", async () => {
+  const late = Promise.withResolvers<never>();
+  const { bridge, user } = await openSettings("Tài khoản", { saveProfile: () => late.promise });
+  const name = () => screen.getByRole<HTMLInputElement>("textbox", { name: "Tên hiển thị" });
+  await user.clear(name());
+  await user.type(name(), "Cô Hoa");
+  await user.click(screen.getByRole("button", { name: "Lưu hồ sơ" }));
+  for (const tab of ["Chung", "Tài khoản"]) await user.click(screen.getByRole("button", { name: tab }));
+  await user.click(screen.getByRole("radio", { name: "Thầy" }));
+  await user.click(screen.getByRole("button", { name: "Lưu hồ sơ" }));
+  expect(bridge.inputsOf("saveProfile")).toMatchObject([{ name: "Cô Hoa" }, { name: "Cô Hoa", honorific: "thay" }]);
+  late.reject(refusal("STORE_FAILED"));
+  expect(await alert()).toBe(appTexts.storeFailed);
 });
 
 test.each([
