@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test } from "vitest";
 import type { UpdateState } from "#core/app/update.ts";
@@ -63,20 +63,21 @@ test("An installation that failed at the end of the last run is told at the star
   expect(bridge.inputsOf("checkForUpdate")).toEqual([]);
 });
 
-test("A new version waits until an input method has finished its word", async () => {
+test("A new version waits until the teacher has left the field in which she writes", async () => {
   const { become } = updater({ status: "checking" });
   render(
     <>
       <input aria-label="Tên" />
+      <button type="button">Gửi</button>
       <UpdateDialog />
     </>,
   );
   const field = screen.getByRole("textbox");
-  field.focus();
-  fireEvent.compositionStart(field);
+  await userEvent.type(field, "Lớp");
   await become(available);
+  await userEvent.keyboard(" 10");
   expect(document.activeElement).toBe(field);
-  fireEvent.compositionEnd(field);
+  await press("Gửi");
   expect(screen.getByRole("dialog")).toBeTruthy();
 });
 

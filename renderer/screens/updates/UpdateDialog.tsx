@@ -10,8 +10,8 @@ import { updateDialogTexts as texts, updateTexts } from "../../texts/update-text
 import { UpdateIllustration } from "./UpdateIllustration.tsx";
 import { UpdateProgress } from "./UpdateProgress.tsx";
 import { type HiddenUpdate, type UpdateDialogPanel, UpdateStatusText, updateDialogState } from "./update-status.ts";
-import { useComposing } from "./use-composing.ts";
 import { useUpdater } from "./use-updater.ts";
+import { useWriting } from "./use-writing.ts";
 
 /**
  * Looks for a new version once at the start, offers it, follows its download and offers to start again. Stays mounted
@@ -36,9 +36,9 @@ export function UpdateDialog({ paused = false }: { paused?: boolean }) {
     if (state.failure === "install" || state.failure === "start") setActed(true);
   }, [state]);
 
-  const composing = useComposing();
+  const writing = useWriting();
   const panel = state?.enabled ? updateDialogState(state, hidden, acted) : null;
-  if (!state || !panel || paused || composing) return null;
+  if (!state || !panel || paused || writing) return null;
 
   const version = state.version ?? known;
   const hide = () => setHidden(panel === "downloading" ? "downloading" : "all");
