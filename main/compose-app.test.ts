@@ -33,7 +33,7 @@ test("every start turns the AI of all projects on again, and the stop closes the
 
 test("each of the contract's commands has a handler, also behind the domains that load on demand", async () => {
   const app = composeApp(testInputs(AppPaths(testFolder())));
-  onTestFinished(app.stop);
+  onTestFinished(() => app.stop());
   const names = Object.keys(COMMANDS);
   expect(names).toHaveLength(112);
   expect(Object.keys(app.handlers).sort()).toEqual(names.toSorted());

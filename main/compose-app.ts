@@ -162,9 +162,10 @@ export function composeApp({
     start() {
       for (const domain of domains) domain.start?.();
     },
-    async stop() {
-      // First of all, so that no domain waits for an answer of the backend.
+    async stop(lastCommands?: Promise<unknown>) {
+      // First of all, so that nothing waits for an answer of the backend.
       client.close();
+      await lastCommands;
       for (const domain of domains.toReversed()) await domain.stop?.();
     },
     /** After the stop, with no limit of its time: it needs none of the services. */

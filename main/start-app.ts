@@ -3,6 +3,7 @@
  * can still save what it holds, then the services, the store last.
  */
 import { hostname } from "node:os";
+import { setTimeout as sleep } from "node:timers/promises";
 import { CodedError } from "#core/base/coded-error.ts";
 import { readAppState, type WindowPlacement, writeAppState } from "#data/app/state.ts";
 import { type KillGroupAfterUs, setGroupKiller } from "./ai/local/process.ts";
@@ -44,6 +45,8 @@ export interface Desktop
 
 /** Work that does not end by then is cut off: nothing is lost by it, and a stuck one would keep the next start out. */
 const STOP_MS = 20_000;
+/** What the teacher pressed last is still done. A command that waits for a file dialog may never end. */
+const LAST_COMMANDS_MS = 10_000;
 
 const saveWindowBounds = (appStateFile: string) => (window: WindowPlacement) => {
   try {
@@ -127,7 +130,8 @@ export async function startApp(
     const tooLate = new Promise<never>((_, reject) => {
       late = setTimeout(() => reject(new DOMException("", "TimeoutError")), STOP_MS);
     });
-    await Promise.race([app.stop(), tooLate]).catch((error) => reportOnConsole("stop failed", error));
+    const lastCommands = Promise.race([Promise.allSettled(underWay), sleep(LAST_COMMANDS_MS)]);
+    await Promise.race([app.stop(lastCommands), tooLate]).catch((error) => reportOnConsole("stop failed", error));
     clearTimeout(late);
     await app.installOnQuit();
   }
@@ -135,9 +139,13 @@ export async function startApp(
   const { appStateFile } = core.paths;
   const asked = Promise.withResolvers<boolean>();
   const answerCommand = answerCommands(app.handlers);
+  const underWay = new Set<ReturnType<Answer>>();
   const answer: Answer = (channel, question) => {
     asked.resolve(true);
-    return answerCommand(channel, question);
+    const answered = answerCommand(channel, question);
+    underWay.add(answered);
+    answered.finally(() => underWay.delete(answered));
+    return answered;
   };
   window = await MainWindow({
     open: (options) => desktop.openWindow({ ...options, answer, quit }),
