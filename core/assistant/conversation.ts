@@ -55,6 +55,8 @@ export const MessageView = z.strictObject({
   /** The failure that ended the answer. */
   errorCode: ErrorCodeText.nullable(),
   createdAt: Timestamp,
+  /** What the answer was saved as, while that exists: the addresses of the project and of the report. */
+  report: z.strictObject({ id: Uuid, researchId: Uuid }).optional(),
 });
 export type MessageView = z.infer<typeof MessageView>;
 

@@ -50,6 +50,14 @@ export function findResearchReport(db: DatabaseSync, id: string) {
   return row ? toReport(row) : null;
 }
 
+/** The newest one that was saved from the message. */
+export function findReportOfMessage(db: DatabaseSync, messageId: number) {
+  const row = sql(db, "SELECT * FROM research_report WHERE source_message_id = ? ORDER BY created_at DESC").get(
+    messageId,
+  );
+  return row ? toReport(row) : null;
+}
+
 /** Last changed first. */
 export const listProjectResearch = (db: DatabaseSync, projectId: string) =>
   sql(db, "SELECT * FROM research_report WHERE project_id = ? ORDER BY updated_at DESC, id")

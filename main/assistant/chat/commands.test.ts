@@ -4,6 +4,7 @@ import { setArtifactLastJob } from "#data/artifact/records.ts";
 import { insertArtifact } from "#data/artifact/versions.ts";
 import { insertConversation } from "#data/assistant/conversations.ts";
 import { appendMessage } from "#data/assistant/messages.ts";
+import { insertResearchReport, removeResearchReport } from "#data/assistant/research-reports.ts";
 import { examModel } from "#data/testing/models.ts";
 import { auditActor } from "../../host/app-core.ts";
 import { CHAT, testAssistant } from "../../testing/assistant.ts";
@@ -25,6 +26,16 @@ test("blocks that cannot be read are passed over, by the view and by the place o
     blocks: [CARD, { trangThai: "het_han" }],
     ran: [{ block: 0, at }],
   });
+});
+
+test("an answer tells of the report that it was saved as, while there is one", async () => {
+  const { db, projectId, clock, answerIn, ask } = await testAssistant();
+  const { id: sourceMessageId, conversationId } = await ask();
+  const report = { tieuDe: "Mục", muc: [{ tieuDe: "Mục", doan: [] }], nguon: [] };
+  const { id } = insertResearchReport(db, { projectId, title: "Mục", report, sourceMessageId }, clock.now);
+  expect((await answerIn({ conversationId })).report).toEqual({ id: projectId, researchId: id });
+  removeResearchReport(db, id);
+  expect(await answerIn({ conversationId })).not.toHaveProperty("report");
 });
 
 test("a deck edit that streams into a conversation keeps it busy, and stops when it is deleted", async () => {

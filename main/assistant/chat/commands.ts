@@ -21,6 +21,7 @@ import {
   type MessageRecord,
   updateMessage,
 } from "#data/assistant/messages.ts";
+import { findReportOfMessage } from "#data/assistant/research-reports.ts";
 import { transaction } from "#data/base/database.ts";
 import { wrapCommands } from "../../host/command-host.ts";
 import type { ChatNeeds, ChatService } from "./service.ts";
@@ -54,6 +55,11 @@ export function conversationCommands({ core, chat, signOutState, side = () => un
     if (callId) stop(callId);
   }
 
+  function withReport(message: MessageView): MessageView {
+    const report = findReportOfMessage(db(), message.id);
+    return report ? { ...message, report: { id: report.projectId, researchId: report.id } } : message;
+  }
+
   /** Proposals live in memory: one from before the last start waits no longer, whatever its block says. */
   function expireDeckEdits(message: MessageView): MessageView {
     const blocks = message.blocks.map((block) =>
@@ -77,7 +83,7 @@ export function conversationCommands({ core, chat, signOutState, side = () => un
     getConversation: ({ id }) => {
       const conversation = findConversation(db(), id);
       if (!conversation) throw new CodedError("CONVERSATION_NOT_FOUND");
-      const messages = listMessages(db(), id).map(messageView).map(expireDeckEdits);
+      const messages = listMessages(db(), id).map(messageView).map(expireDeckEdits).map(withReport);
       return { conversation, messages, liveCallId: liveCallId(id) };
     },
     sendMessage: chat.send,

@@ -32,6 +32,12 @@ const researchReportView = ({ sourceMessageId: _, ...report }: ResearchReportRec
 export function researchCommands({ core, documents, retrieval }: ResearchNeeds) {
   const db = () => core.store.db();
 
+  /** The answer that a report was saved from tells of it. */
+  function tellOfReports() {
+    core.emit("projects");
+    core.emit("conversation");
+  }
+
   function storedReport(id: string) {
     const report = findResearchReport(db(), id);
     if (!report) throw new CodedError("NOT_FOUND");
@@ -63,7 +69,7 @@ export function researchCommands({ core, documents, retrieval }: ResearchNeeds) 
         },
         core.clock(),
       );
-      core.emit("projects");
+      tellOfReports();
       return { researchId: id };
     },
     listResearch({ projectId }) {
@@ -87,7 +93,7 @@ export function researchCommands({ core, documents, retrieval }: ResearchNeeds) 
     },
     deleteResearch({ id }) {
       const deleted = removeResearchReport(db(), id);
-      if (deleted) core.emit("projects");
+      if (deleted) tellOfReports();
       return { deleted };
     },
     async researchToDocument({ id }) {

@@ -36,7 +36,7 @@ export function AnswerFooter({
       {line && <p className={classes("lx-as-answer__end", hasFailed && "lx-as-answer__end--failed")}>{line}</p>}
       {text && <CopyButton text={text} />}
       {text && <DisplayReportButton messageId={message.id} surface={surface} />}
-      {has("section") && !has("tep") && <SaveResearchButton messageId={message.id} />}
+      {has("section") && !has("tep") && <SaveResearchButton message={message} />}
     </footer>
   );
 }

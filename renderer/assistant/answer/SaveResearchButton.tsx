@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { ProjectRow } from "#core/app/project.ts";
+import type { MessageView } from "#core/assistant/conversation.ts";
 import { Button } from "../../kit/Button.tsx";
 import { Select } from "../../kit/Select.tsx";
 import { callCommand } from "../../shell/bridge.ts";
@@ -10,12 +11,13 @@ import { assistantTexts } from "../../texts/assistant-texts.ts";
 import { useAssistant } from "../store.ts";
 
 /** Keeps an answer with sections as a report: in the project on screen, or in one that the teacher picks. */
-export function SaveResearchButton({ messageId }: { messageId: number }) {
+export function SaveResearchButton({ message }: { message: MessageView }) {
   const onScreen = useAssistant(({ screen }) => screen?.projectId);
   const { busy, error, run } = useCommandAction();
   const [projects, setProjects] = useState<ProjectRow[]>();
   const [picked, setPicked] = useState<string>();
-  const [saved, setSaved] = useState<{ id: string; researchId: string }>();
+  const [justSaved, setJustSaved] = useState<MessageView["report"]>();
+  const saved = justSaved ?? message.report;
 
   async function offerProjects() {
     const reply = await run(() => callCommand("listProjects", { status: "active" }));
@@ -23,8 +25,8 @@ export function SaveResearchButton({ messageId }: { messageId: number }) {
   }
 
   async function save(projectId: string) {
-    const reply = await run(() => callCommand("saveResearch", { messageId, projectId }));
-    if (reply?.ok) setSaved({ id: projectId, ...reply.data });
+    const reply = await run(() => callCommand("saveResearch", { messageId: message.id, projectId }));
+    if (reply?.ok) setJustSaved({ id: projectId, ...reply.data });
   }
 
   /** Each step takes the place of the one before, and with it the focus. */
