@@ -8,6 +8,7 @@ test.each([
   ["bài này nói gì?", false],
   ["em nộp bài chậm", false],
   ["chamber file", false],
+  ["Tóm tắt 20-PhuongphapThamlam.docx", true],
 ])("%j asks for a whole document: %s", (message, whole) => expect(asksForWholeDocument(message)).toBe(whole));
 
 test.each([
@@ -16,6 +17,10 @@ test.each([
   ["Soạn theo toàn văn curriculum-table.", "Curriculum table.pdf", true],
   ["Tóm tắt chương 12", "chuong-1.pdf", false],
   ["Tóm tắt tài liệu", "….pdf", false],
+  ["Soạn đề cương để ôn tập chương 1", "đề.pdf", false],
+  ["Soạn đề cương để ôn tập chương 1", "1.pdf", false],
+  ["Nhận xét đề.pdf", "đề.pdf", true],
+  ["Chấm bài của An", "An.docx", true],
 ])("%j names %j: %s", (text, file, named) => expect(namesFile(text, file)).toBe(named));
 
 test.each([

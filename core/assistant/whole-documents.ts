@@ -11,7 +11,7 @@ export type WholeTextMarks = Map<string, NonNullable<ChatDocument["toanVan"]>>;
 const ACTIONS = "chấm|nhận xét|đánh giá|góp ý|tóm tắt|tổng hợp|rà soát|soát lỗi|kiểm tra lỗi|sửa lỗi|phân tích";
 const WORKS =
   "bài|báo cáo|tài liệu|tệp|file|luận văn|luận án|tiểu luận|khoá luận|khóa luận|đồ án|văn bản|giáo trình|chương|" +
-  "đề cương|bản thảo|cái này";
+  "đề cương|bản thảo|cái này|docx|pdf|pptx";
 const WHOLE_TEXTS =
   "toàn văn|đọc hết|đọc toàn bộ|cả bài|cả báo cáo|cả tài liệu|cả file|cả tệp|toàn bộ bài|toàn bộ báo cáo|" +
   "toàn bộ tài liệu|toàn bộ file|toàn bộ tệp|tất cả các chương|từ tài liệu của dự án";
@@ -30,8 +30,13 @@ export function asksForWholeDocument(message: string, mode?: AssistantMode) {
 
 /** Whether a text calls a file by its name, with or without its ending, accents and separators. */
 export function namesFile(text: string, fileName: string) {
-  const letters = foldAccents(fileName.replace(/\.\w+$/, "")).match(/[\p{L}\p{N}]/gu) ?? [];
-  return letters.length > 0 && anyPhrase(letters.join(String.raw`[^\p{L}\p{N}]*`)).test(foldAccents(text));
+  const letters = (name: string) => foldAccents(name).match(/[\p{L}\p{N}]/gu) ?? [];
+  const spaced = (name: string) => letters(name).join(String.raw`[^\p{L}\p{N}]*`);
+  const name = fileName.replace(/\.\w+$/, "");
+  // A question says "toán", "đề cương" or "1" of much else than a file.
+  const isCommon = /^(?:\p{L}{0,7}|\p{N}+)$/u.test(letters(name).join(""));
+  const called = isCommon ? `(?:file|tep|cua) ${spaced(name)}|${spaced(fileName)}` : spaced(name);
+  return anyPhrase(called).test(foldAccents(text));
 }
 
 export type DocumentChoices = {

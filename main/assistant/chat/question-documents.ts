@@ -3,6 +3,7 @@ import { asksForWholeDocument, namesFile, type WholeTextMarks } from "#core/assi
 import { documentIdOf } from "#core/documents/reading.ts";
 import { type RetrievalResult, WHOLE_TEXT_BUDGET_CHARS } from "#core/documents/retrieval.ts";
 import type { MessageRecord } from "#data/assistant/messages.ts";
+import { findDocumentText } from "#data/documents/chunks.ts";
 import { listDocuments } from "#data/documents/records.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
 import type { AppCore } from "../../host/app-core.ts";
@@ -11,7 +12,7 @@ import type { Question } from "./question.ts";
 
 type Retrieved = { output: RetrievalResult; stale: number; whole: WholeTextMarks };
 
-/** An added file up to this length, such as an essay, goes whole however the question is worded. */
+/** A file that is meant goes whole up to this length, such as an essay, however the question is worded. */
 const SHORT_CHARS = WHOLE_TEXT_BUDGET_CHARS / 8;
 
 const idsOf = (documents: readonly { id: string }[]) => documents.map(({ id }) => id);
@@ -27,7 +28,14 @@ export function QuestionDocuments(
   const { query = question.text, kieu, pinned, takenOff = [], scheduled } = question;
   /** With attaching off, nothing of a document goes unless the teacher has added it here or pinned passages of it. */
   const attaches = scheduled || core.machineSettings().assistantAutoContext;
-  const files = addedFiles(db(), projectId, question, earlier);
+  const named = (attaches ? listDocuments(db(), projectId) : [])
+    .filter(({ name }) => namesFile(query, name))
+    // The name that is meant may hold a shorter one.
+    .sort((a, b) => b.name.length - a.name.length)
+    .flatMap(({ id }) => findDocumentText(db(), projectId, id) ?? []);
+  // While a file has no text it counts as just added, however it came.
+  const unread = idsOf(named.filter(({ chars }) => chars === 0));
+  const files = addedFiles(db(), projectId, { ...question, files: [...(question.files ?? []), ...unread] }, earlier);
   const passages = (attaches || pinned ? (question.passages ?? []) : passagesInFiles()).filter(
     ({ id }) => !takenOff.includes(id) && !takenOff.includes(documentIdOf(id)),
   );
@@ -42,10 +50,8 @@ export function QuestionDocuments(
   function inFull() {
     // Nothing else may be taken for a file that has no text yet.
     const asks = asksForWholeDocument(query, kieu) && files.every(({ chars }) => chars > 0);
-    const documents = asks && attaches ? listDocuments(db(), projectId) : [];
-    const named = documents.filter(({ name }) => namesFile(query, name));
-    const added = files.filter(({ chars }) => asks || chars <= SHORT_CHARS);
-    const choices = { first: idsOf([...named, ...added]), orNewest: asks && attaches, takenOff };
+    const meant = [...named, ...files].filter(({ chars }) => asks || chars <= SHORT_CHARS);
+    const choices = { first: idsOf(meant), orNewest: asks && attaches, takenOff };
     return retrieval.wholeForAssistant(projectId, asks ? passages : [], choices);
   }
 

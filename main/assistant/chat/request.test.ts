@@ -268,9 +268,20 @@ test("a file that the question names goes before one that was just added, and th
   const essay = add(readBlocks("Em tả con mèo."), "bài làm.docx");
   add(readBlocks("Tuần 1"), "curriculum-table.pdf");
   add(readBlocks("Khác"), "khác.pdf");
+  add(readBlocks("Môn học"), "Curriculum.pdf");
   await ask({ ...question, text: "Nhận xét theo toàn văn curriculum-table.pdf", files: [essay.id] });
   const names = requests()[0]!.documents!.map(({ name }) => name);
-  expect(names).toEqual(["curriculum-table.pdf", "bài làm.docx", "tài liệu.docx"]);
+  expect(names).toEqual(["curriculum-table.pdf", "Curriculum.pdf", "bài làm.docx", "tài liệu.docx"]);
+});
+
+test("while a file that the question names is being read, no other goes whole in its place", async () => {
+  const { ask, add, db, requests } = await testAssistant();
+  const { id } = add(readBlocks("Tuần 1"), "Kế hoạch năm học.docx");
+  add(RULES);
+  db.prepare("DELETE FROM document_chunk WHERE document_id = ?").run(id);
+  await ask({ text: "Tóm tắt file kế hoạch năm học" });
+  expect(requests()[0]).toMatchObject({ context: [{ id: `tep_moi.${id}` }] });
+  expect(requests()[0]).not.toHaveProperty("documents");
 });
 
 test.each([
