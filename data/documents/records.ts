@@ -22,6 +22,7 @@ import { InvalidInputError } from "../base/errors.ts";
 import { checkFields } from "../base/input.ts";
 import { readJson } from "../base/json-column.ts";
 import { checkProjectWritable } from "../base/project-access.ts";
+import { getAppSetting, setAppSetting } from "../base/settings.ts";
 import { StoreId } from "../base/store-id.ts";
 import { toIsoTimestamp } from "../base/stored-text.ts";
 import { countPagePrepRefs, PAGE_PREP_SLOTS } from "./page-prep-refs.ts";
@@ -162,22 +163,28 @@ const countBlocks = (db: DatabaseSync, documentId: string) =>
 export const listDocumentsBeingRead = (db: DatabaseSync) =>
   sql(db, "SELECT * FROM document WHERE status = 'reading' ORDER BY created_at, id").all().map(toDocument);
 
+const READ_UNDER_WAY = "documents.read_under_way";
+/** The one document that is being read, and how many reads of it have begun: an application that dies leaves this behind. */
+const ReadUnderWay = z.strictObject({ documentId: z.string(), begun: Count });
 /** Where the application died during so many reads of a document, that may well be the reason. */
 const MAX_DEADLY_READS = 2;
 
 /** False for a document that seems deadly: it waits until the teacher has it tried again. */
-export function beginRead(db: DatabaseSync, documentId: string) {
-  const row = sql(
-    db,
-    `UPDATE document SET reads_begun = reads_begun + 1, read_error = iif(reads_begun < ?, NULL, 'READING_CRASHED')
-     WHERE id = ? RETURNING read_error`,
-  ).get(MAX_DEADLY_READS, documentId);
-  return row?.read_error === null;
+export function beginRead(db: DatabaseSync, documentId: string, at: Date) {
+  const last = readJson(ReadUnderWay, getAppSetting(db, READ_UNDER_WAY), null);
+  const begun = last?.documentId === documentId ? last.begun : 0;
+  const mayRead = begun < MAX_DEADLY_READS;
+  if (!mayRead) setReadError(db, documentId, "READING_CRASHED");
+  setAppSetting(db, READ_UNDER_WAY, mayRead ? JSON.stringify({ documentId, begun: begun + 1 }) : null, at);
+  return mayRead;
 }
 
-/** For a read that the application has outlived, and for one that is to be tried again. */
-export const forgetBegunReads = (db: DatabaseSync, documentId: string) =>
-  sql(db, "UPDATE document SET reads_begun = 0, read_error = NULL WHERE id = ? AND status = 'reading'").run(documentId);
+/** The application has outlived it. */
+export const endRead = (db: DatabaseSync, at: Date) => setAppSetting(db, READ_UNDER_WAY, null, at);
+
+/** Of a document that is still to be read. */
+export const setReadError = (db: DatabaseSync, documentId: string, error: DocumentReadError | null) =>
+  sql(db, "UPDATE document SET read_error = ? WHERE id = ? AND status = 'reading'").run(error, documentId);
 
 /** The documents whose pages can be drawn, of all projects, oldest first. */
 export const listPageImageDocumentIds = (db: DatabaseSync) =>

@@ -10,7 +10,7 @@ import { readLargeFile } from "#data/base/files.ts";
 import type { HiddenBlocks } from "#data/documents/carried-exclusions.ts";
 import { listFinishedPages } from "#data/documents/page-preparation.ts";
 import { saveDocumentReading } from "#data/documents/readings.ts";
-import { beginRead, type DocumentRecord, forgetBegunReads, updatePagesRead } from "#data/documents/records.ts";
+import { beginRead, type DocumentRecord, endRead, updatePagesRead } from "#data/documents/records.ts";
 import type { OcrPageLines, ReadInput } from "#worker/messages.ts";
 import type { AppCore } from "../../host/app-core.ts";
 import { emitDocuments } from "../emit.ts";
@@ -131,13 +131,13 @@ export function DocumentReads({ core, reader, onRead }: ReadTools) {
   return {
     /** The first read. When it fails, the document keeps the reason and a reading without text. */
     async readQueuedDocument(document: DocumentRecord, tree: ReadInput["tree"], signal: AbortSignal) {
-      if (document.status !== "reading") return;
-      if (!beginRead(db(), document.id)) return emitDocuments(core);
+      if (document.status !== "reading" || document.readError) return;
+      if (!beginRead(db(), document.id, core.clock())) return emitDocuments(core);
       showProgress(document.id, 0);
       try {
         await readAndStore(document, { tree }, signal, (code) => save(document.id, placeholderReading(document), code));
       } finally {
-        forgetBegunReads(db(), document.id);
+        endRead(db(), core.clock());
       }
     },
     /** When this fails, the document keeps the reading that it has. */

@@ -4,7 +4,7 @@
  */
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { listDocumentsToSettle, listPagesToSettle } from "#data/documents/page-preparation.ts";
-import { forgetBegunReads, listDocumentsBeingRead } from "#data/documents/records.ts";
+import { listDocumentsBeingRead, setReadError } from "#data/documents/records.ts";
 import type { ReadInput } from "#worker/messages.ts";
 import { DocumentQueue } from "../document-queue.ts";
 import { emitDocuments } from "../emit.ts";
@@ -86,8 +86,7 @@ export function DocumentsService(tools: ReadTools & { reader: Pick<WorkerPool, "
       for (const { id } of listDocumentsBeingRead(db())) if (!reads.has(id)) reads.add("read", id);
     },
     readAgain(documentId: string) {
-      if (reads.has(documentId)) return;
-      forgetBegunReads(db(), documentId);
+      setReadError(db(), documentId, null);
       emitDocuments(core);
       reads.add("read", documentId);
     },
