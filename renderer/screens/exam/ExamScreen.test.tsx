@@ -127,6 +127,86 @@ test("a question under the teacher's hands survives a reload; another topic clea
   expect(bridge.inputsOf("saveQuestion")[0]!.question).toMatchObject({ deBai: "Đề mới", row: "f2", yccdMa: null });
 });
 
+test("a save closes only the question that was saved, and not over words typed since", async () => {
+  const stored = (seq: number, revision: number, change: object = {}) => {
+    const exam = fakeExam({ questions: [{ ...choice("q1"), ...change }, choice("q2")] });
+    const id = `00000000-0000-4000-8000-${String(seq).padStart(12, "0")}`;
+    return {
+      ...exam,
+      version: { ...exam.version, id, seq, revision, status: seq === 1 ? "approved" : "draft" },
+    } as const;
+  };
+  const bridge = open(stored(1, 1));
+  const answers: ((exam: ExamView) => Promise<void>)[] = [];
+  bridge.handlers.saveQuestion = () => new Promise((resolve) => answers.push((exam) => act(async () => resolve(exam))));
+  const type = async (value: string) => fireEvent.change(await field("Đề bài"), { target: { value } });
+  const save = async () => {
+    const { length } = answers;
+    await userEvent.click(await button("Lưu"));
+    await waitFor(() => expect(answers).toHaveLength(length + 1));
+  };
+  bridge.handlers.getExam = () => new Promise(() => {});
+
+  await userEvent.click(await button("Sửa Câu 1"));
+  await type("Một");
+  await save();
+  await userEvent.click(await button("Sửa Câu 2"));
+  await type("Hai");
+  await answers[0]!(stored(2, 1, { deBai: "Một" }));
+  await screen.findAllByText("Một");
+  await save();
+  await type("Hai ba");
+  await answers[1]!(stored(2, 2, { deBai: "Một" }));
+  expect((await field("Đề bài")).value).toBe("Hai ba");
+  await save();
+  await answers[2]!(stored(2, 3, { deBai: "Một" }));
+  await waitFor(() => expect(screen.queryByRole("textbox", { name: "Đề bài" })).toBeNull());
+  expect(bridge.inputsOf("saveQuestion").map(({ revision, question }) => [revision, question.deBai])).toEqual([
+    [1, "Một"],
+    [1, "Hai"],
+    [2, "Hai ba"],
+  ]);
+});
+
+test("a setup that is left during its save and opened again goes on from what was typed", async () => {
+  const bridge = open(fakeExam(), "setup");
+  const saved = Promise.withResolvers<ExamView>();
+  bridge.handlers.saveExamSetup = () => saved.promise;
+  const type = async (value: string) => fireEvent.change(await field("Ghi chú cho AI"), { target: { value } });
+  await type("Một");
+  await userEvent.click(await button("3. Xuất"));
+  await userEvent.click(await button("1. Thiết lập"));
+  const { value } = await field("Ghi chú cho AI");
+  await type(`${value} hai`);
+  const exam = fakeExam();
+  saved.resolve({ ...exam, version: { ...exam.version, revision: 2 } });
+  await waitFor(() => expect(bridge.inputsOf("saveExamSetup")).toHaveLength(2));
+  expect(bridge.inputsOf("saveExamSetup")[1]).toMatchObject({ revision: 2, setup: { ghiChu: "Một hai" } });
+});
+
+test("from the press until the job is shown, the setup is as locked as during the job", async () => {
+  const ready = fakeExam({ setup: examSetup({ matrix: matrixOf([4, 0, 0, 0]) }) });
+  const bridge = open(ready, "setup");
+  bridge.handlers.estimateExamJob = () => ({
+    steps: [{ skillId: "k12.exam.items", calls: 1, tier: "standard" }],
+    lower: null,
+    upper: null,
+    budgetRemaining: null,
+    overBudget: false,
+  });
+  bridge.handlers.startExamJob = () => ({ jobId: fakeJob([]).id });
+  bridge.handlers.noteJobInChat = () => new Promise(() => {});
+  const generate = await button("Sinh câu hỏi");
+  await userEvent.click(generate);
+  await waitFor(() => expect(bridge.inputsOf("startExamJob")).toHaveLength(1));
+  await userEvent.click(generate);
+  expect((await field("Ghi chú cho AI")).disabled).toBe(true);
+  bridge.handlers.getExam = () => ({ ...ready, job: fakeJob([], { status: "error" }) });
+  act(() => bridge.emit("jobs"));
+  await waitFor(async () => expect((await field("Ghi chú cho AI")).disabled).toBe(false));
+  expect(bridge.inputsOf("estimateExamJob")).toHaveLength(1);
+});
+
 test.each([
   ["rewords", { phuongAn: ["A", "B", "c", "d"], dapAn: 2 }, "1", { phuongAn: ["của cô", "B", "c", "d"], dapAn: 2 }],
   ["moves", { phuongAn: ["c", "B", "d", "a"], dapAn: 4 }, "3", { phuongAn: ["c", "B", "d", "của cô"], dapAn: 1 }],
@@ -155,6 +235,9 @@ test("a number of codes is saved only when valid, at the latest when the dialog 
   await type("35");
   expect((await button("Xuất PDF")).getAttribute("aria-disabled")).toBe("true");
   await type("2");
+  fireEvent.click(screen.getByRole("button", { name: "Đóng" }));
+  fireEvent.click(screen.getByRole("button", { name: "Xuất" }));
+  expect(screen.getByRole<HTMLInputElement>("textbox", { name: "Số mã đề" }).value).toBe("2");
   fireEvent.click(screen.getByRole("button", { name: "Đóng" }));
   await screen.findByRole("document", { name: "Tờ 101" });
   expect(bridge.inputsOf("saveExamExportOptions").map(({ options }) => options.soMaDe)).toEqual([2]);

@@ -37,6 +37,7 @@ test.each<[string, PlanEvent[], [text: string, dirty: boolean, base: string]]>([
   ],
   ["a new revision is shown where nothing is edited", [stored("read", "v1", 2, "x")], ["x", false, "v1 2"]],
   ["another version is shown as it is", [type("a"), stored("read", "v2", 1, "x")], ["x", false, "v2 1"]],
+  ["what is being saved is not unsaved", [type("a"), send], ["a", false, "v1 1"]],
   ["a refusal keeps the edits", [type("a"), send, { type: "refused", stale: false }], ["a", true, "v1 1"]],
   [
     "a stale save yields to the stored text",

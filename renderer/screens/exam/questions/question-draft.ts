@@ -74,9 +74,10 @@ export function useQuestionDraft(exam: ExamView, stored: ExamQuestion) {
     setCopy: (edited: ExamQuestion) => setDraft((draft) => ({ ...draft, edited })),
     /** Answers whether the open editor holds nothing but what was sent. What was typed since goes on from what is stored. */
     takeSaved(sent: ExamQuestion, { version, model }: ExamView) {
+      if (sameData(newest.current, sent)) return true;
       const origin = model.questions.find(({ id }) => id === sent.id)!;
-      if (newest.current !== sent) setDraft(({ edited }) => ({ versionId: version.id, origin, edited }));
-      return newest.current === sent;
+      setDraft(({ edited }) => ({ versionId: version.id, origin, edited }));
+      return false;
     },
   };
 }
