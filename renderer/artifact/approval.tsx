@@ -93,13 +93,11 @@ export function ApproveButton({
   jobLock,
   errorText,
   approve,
-  onApproved,
 }: {
   view: Judged;
   jobLock: string | null;
   errorText?: ErrorText;
   approve: () => Promise<CommandReply<unknown>>;
-  onApproved: () => void;
 }) {
   const [asking, setAsking] = useState(false);
   const { busy, error, run } = useCommandAction(errorText);
@@ -112,7 +110,6 @@ export function ApproveButton({
   async function confirm() {
     const reply = await run(approve);
     if (reply) setAsking(false);
-    if (reply?.ok) onApproved();
   }
 
   const isBlocked = blockingOutsideP10 > 0 || unackedWarnings > 0;

@@ -7,7 +7,7 @@ const version = (id: string, revision: number) => ({ id, revision });
 test("changes from several screens go one after the other, and shown are the answers of each", async () => {
   const saves = ArtifactSaves("a");
   const shown: string[] = [];
-  saves.open((view, of) => shown.push(`${of} > ${view.version.id} ${view.version.revision}`));
+  saves.open((of, view) => shown.push(`${of} > ${view?.version.id} ${view?.version.revision}`));
   const sent: string[] = [];
   const answers: ((reply: CommandReply<object>) => void)[] = [];
   const change = (from: ReturnType<typeof version>) =>
@@ -30,7 +30,7 @@ test("changes from several screens go one after the other, and shown are the ans
     expect(await changes[at]).toBe(reply);
   }
   expect(sent).toEqual(["v1 4", "v2 1", "v2 1"]);
-  expect(shown).toEqual(["v1 > v2 1", "v2 > v2 2"]);
+  expect(shown).toEqual(["v1 > v2 1", "v2 > undefined undefined", "v2 > v2 2"]);
   expect(await settled).toEqual({ artifactId: "a", versionId: "v2", revision: 2 });
   expect(await saves.settled({ ...version("v1", 4), current: false })).toMatchObject({ versionId: "v1" });
   expect(await saves.settled(version("v2", 7))).toMatchObject({ revision: 7 });

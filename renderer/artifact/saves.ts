@@ -1,6 +1,7 @@
 /**
  * What changes an artifact is sent in turn, whichever screen asks for it and whether that is still open. Each change names
- * the version that the one before it has led to, and the artifact's editor shows at once what it has answered.
+ * the version that the one before it has led to, and the artifact's editor shows at once what it has answered. After a
+ * refusal the editor reads the artifact again.
  */
 import { useEffect, useEffectEvent } from "react";
 import type { ShownVersion } from "#core/artifact/view.ts";
@@ -8,8 +9,8 @@ import type { CommandReply } from "#core/base/errors.ts";
 
 export type Version = Pick<ShownVersion, "id" | "revision"> & { current?: boolean };
 type View = { version: Version };
-/** Takes the answer to a change of the version `of`. */
-type Editor = (view: View, of: string) => void;
+/** Hears how a change of the version `of` has ended; without a `view` it was refused, or has started a job. */
+type Editor = (of: string, view?: View) => void;
 
 export function ArtifactSaves(artifactId: string) {
   let last: Promise<unknown> = Promise.resolve();
@@ -37,11 +38,9 @@ export function ArtifactSaves(artifactId: string) {
     ) {
       const sent = settled(version).then(async (base) => {
         const reply = await change(base);
-        if (reply.ok && "version" in reply.data) {
-          const view = reply.data as Data & View;
-          successors.set(base.versionId, view.version);
-          editor?.(view, base.versionId);
-        }
+        const view = reply.ok && "version" in reply.data ? (reply.data as Data & View) : undefined;
+        if (view) successors.set(base.versionId, view.version);
+        editor?.(base.versionId, view);
         return reply;
       });
       last = sent;
@@ -70,16 +69,17 @@ export function savesOf({ id }: { id: string }) {
 /** For the artifact's editor. An answer is shown only in place of the version that it has changed. */
 export function useSavedView<Shown extends View>(
   id: string,
-  { data, show }: { data: Shown | undefined; show: (view: Shown) => void },
+  { data, show, reload }: { data: Shown | undefined; show: (view: Shown) => void; reload: () => void },
   onNewDraft = () => {},
 ) {
-  const take = useEffectEvent<Editor>((view, of) => {
+  const take = useEffectEvent<Editor>((of, view) => {
+    if (!view) return reload();
     if (data?.version.id !== of || (view.version.id === of && view.version.revision < data.version.revision)) return;
     if (view.version.id !== of) onNewDraft();
     show(view as Shown);
   });
   useEffect(() => {
-    const close = savesOf({ id }).open((view, of) => take(view, of));
+    const close = savesOf({ id }).open((of, view) => take(of, view));
     return () => void close().then((isLast) => isLast && saves.delete(id));
   }, [id]);
 }

@@ -13,11 +13,9 @@ const view = (revision: number, setup: string, id = "v1") => ({ version: { id, r
 function open(first = view(1, "")) {
   const sent: [string, number][] = [];
   const waiting: ((reply: CommandReply<ReturnType<typeof view>>) => void)[] = [];
-  const onReload = vi.fn();
   const autosave = SetupAutosave(
     first,
     {
-      onReload,
       save(setup, { revision }) {
         sent.push([setup, revision]);
         return new Promise((resolve) => waiting.push(resolve));
@@ -31,7 +29,7 @@ function open(first = view(1, "")) {
     );
     return vi.advanceTimersByTimeAsync(0);
   }
-  return { autosave, sent, answer, onReload };
+  return { autosave, sent, answer };
 }
 const pause = (ms = setupAutosaveDelay) => vi.advanceTimersByTimeAsync(ms);
 
@@ -69,12 +67,11 @@ test("a reload takes away neither a pending change nor the blank at the end of a
 });
 
 test("a stale save stops its own generation only, and the stored setup comes back", async () => {
-  const { autosave, answer, onReload } = open();
+  const { autosave, answer } = open();
   autosave.change("của tôi");
   const first = autosave.flush();
   await answer("VERSION_STALE");
   expect(await first).toBeNull();
-  expect(onReload).toHaveBeenCalledOnce();
   autosave.follow(view(1, "đã lưu", "v2"));
   expect(autosave.shown().setup).toBe("đã lưu");
   expect(await autosave.flush()).toEqual({ versionId: "v2", revision: 1 });

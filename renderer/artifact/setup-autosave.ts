@@ -21,13 +21,12 @@ type SetupCopy<Setup> = UnsavedCopy<{ versionId: string; setup: Setup }>;
 
 type AutosaveOptions<Setup> = {
   save: (setup: Setup, base: Version) => Promise<CommandReply<{ version: Version }>>;
-  onReload: () => void;
   errorText?: ErrorText;
 };
 
 export function SetupAutosave<Setup>(
   first: Stored<Setup>,
-  { save, onReload, errorText = errorMessage }: AutosaveOptions<Setup>,
+  { save, errorText = errorMessage }: AutosaveOptions<Setup>,
   copy: SetupCopy<Setup>,
 ) {
   let shown = { setup: first.model.setup, pending: false, error: null as string | null };
@@ -55,7 +54,6 @@ export function SetupAutosave<Setup>(
     else if (reply.code === "VERSION_STALE") {
       dirty = false;
       stale = true;
-      onReload();
     } else dirty = true;
     copyUnsaved();
     show({ error: reply.ok ? null : errorText(reply.code, reply) });

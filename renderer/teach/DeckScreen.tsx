@@ -38,7 +38,7 @@ export function DeckScreen({ route: { params } }: { route: Route }) {
 
   // A pinned version that an edit has left behind is not what she wants to see.
   useSavedView(artifactId, query, () => stay({ v: undefined }));
-  const { start, retry, ...starting } = useTeachStart(view, reload);
+  const { start, retry, ...starting } = useTeachStart(view);
   usePublishScreenContext(view ? deckScreenFacts(view, step, selected) : teachLoadingScreenContext("deck", projectId));
 
   /** The teacher has opened the slide of a violation. */
@@ -52,7 +52,7 @@ export function DeckScreen({ route: { params } }: { route: Route }) {
   function stepView(view: DeckView) {
     if (step === "setup") {
       const { isStarting } = starting;
-      return <SetupStep {...{ view, isStarting }} onGenerate={start} onReload={reload} onOpenSlide={openSlide} />;
+      return <SetupStep {...{ view, isStarting }} onGenerate={start} onOpenSlide={openSlide} />;
     }
     if (step === "slides") {
       return (
@@ -69,7 +69,6 @@ export function DeckScreen({ route: { params } }: { route: Route }) {
     return (
       <TeachExportPreview
         view={view}
-        onReload={reload}
         onOpen={({ slide }) => {
           wantsSlide.current = true;
           openSlide(slide);

@@ -34,7 +34,7 @@ export function LessonScreen({ route: { params } }: { route: Route }) {
   const step = stepOf(params);
   const go = (to: RouteParams) =>
     navigate(artifactRoute("lesson", projectId, artifactId, { step, v: params.v, ...to }));
-  const { start, retry, estimate, isStarting } = useTeachStart(view, reload);
+  const { start, retry, estimate, isStarting } = useTeachStart(view);
 
   const [activity, setActivity] = useState<number>();
   usePublishScreenContext(
@@ -63,7 +63,7 @@ export function LessonScreen({ route: { params } }: { route: Route }) {
   };
 
   function stepView(view: LessonView) {
-    if (step === "setup") return <SetupStep {...{ view, isStarting }} onGenerate={start} onReload={reload} />;
+    if (step === "setup") return <SetupStep {...{ view, isStarting }} onGenerate={start} />;
     if (step === "plan") {
       return (
         <LessonPlanStep
@@ -71,7 +71,6 @@ export function LessonScreen({ route: { params } }: { route: Route }) {
           view={view}
           onActivity={setActivity}
           onReview={() => start({ reviewOnly: true })}
-          onReload={reload}
           onDirty={setDirty}
         />
       );
@@ -79,7 +78,6 @@ export function LessonScreen({ route: { params } }: { route: Route }) {
     return (
       <TeachExportPreview
         view={view}
-        onReload={reload}
         onOpen={(violation) => {
           wantedActivity.current = violation.activity;
           go({ step: "plan" });

@@ -20,18 +20,13 @@ type TeachStartRequest = {
 const startTitles = { review: "Thẩm định lại giáo án", lesson: "Sinh giáo án", deck: "Sinh slide" };
 
 /** What `start` is not told is that of a first run on the shown version. The screen draws `estimate`. */
-export function useTeachStart(view: TeachView | undefined, reload: () => void) {
+export function useTeachStart(view: TeachView | undefined) {
   const { request, isStarting, ...starting } = useJobRequest<TeachStartRequest>(view?.job);
 
   function start(asked: Partial<TeachStartRequest>) {
     if (!view) return;
     const { id: versionId, revision } = view.version;
     starting.ask({ versionId, revision, regenerate: false, reviewOnly: false, retry: false, ...asked });
-  }
-
-  function noteStarted(jobId: string) {
-    starting.noteStarted(jobId);
-    reload();
   }
 
   return {
@@ -44,7 +39,7 @@ export function useTeachStart(view: TeachView | undefined, reload: () => void) {
       afterSetupSaved(view.artifact, (saved) => start({ ...saved, retry: true, regenerate, reviewOnly }));
     },
     estimate: view && request && (
-      <StartEstimate view={view} request={request} onStarted={noteStarted} onCancel={starting.cancel} />
+      <StartEstimate view={view} request={request} onStarted={starting.noteStarted} onCancel={starting.cancel} />
     ),
   };
 }

@@ -66,17 +66,7 @@ export function ExamScreen({ route: { params } }: { route: Route }) {
 
   const failure = error && !isGone(error) && <ErrorState message={errorMessage(error.code, error)} onRetry={reload} />;
   if (exam)
-    return (
-      <ExamEditor
-        exam={exam}
-        step={step}
-        v={params.v}
-        selectedId={selected?.id}
-        failure={failure}
-        go={go}
-        reload={reload}
-      />
-    );
+    return <ExamEditor exam={exam} step={step} v={params.v} selectedId={selected?.id} failure={failure} go={go} />;
   return (
     <UnopenedEditor
       title={screenLabels.exam}
@@ -97,7 +87,6 @@ function ExamEditor({
   selectedId,
   failure,
   go,
-  reload,
 }: {
   exam: ExamView;
   step: ExamStep;
@@ -106,7 +95,6 @@ function ExamEditor({
   selectedId: string | undefined;
   failure: ReactNode;
   go: Go;
-  reload: () => void;
 }) {
   const { artifact, version, versions, model, job } = exam;
   const { platform } = useSession();
@@ -137,7 +125,6 @@ function ExamEditor({
     const text = jobTitle("exam", { check: verifyOnly, retry, regenerate }, artifact.title);
     noteJob({ projectId: artifact.projectId, loai: "exam", artifactId: artifact.id, jobId, text });
     starting.noteStarted(jobId);
-    reload();
   }
 
   function stepView() {
@@ -151,7 +138,6 @@ function ExamEditor({
             isStarting={starting.isStarting}
             platform={platform}
             onGenerate={ask}
-            onReload={reload}
           />
         );
       }
@@ -165,7 +151,7 @@ function ExamEditor({
     }
     if (model.questions.length === 0) return <EmptyState sentence={examScreenTexts.noQuestions} />;
     if (step === "export") {
-      return <ExamExportStep exam={exam} onOpenQuestion={(q) => go({ step: "questions", v, q })} onReload={reload} />;
+      return <ExamExportStep exam={exam} onOpenQuestion={(q) => go({ step: "questions", v, q })} />;
     }
     return (
       <QuestionsStep
@@ -175,7 +161,6 @@ function ExamEditor({
         onSelect={(q) => go({ step, v, q }, { replace: true })}
         onEditSetup={() => go({ step: "setup", v })}
         onRegenerate={() => ask({ regenerate: true })}
-        onReload={reload}
       />
     );
   }

@@ -29,11 +29,9 @@ const gateNoteTexts: Record<TeachGateNote, string> = {
 export function TeachCheckPanel({
   view,
   onOpen,
-  onReload,
 }: {
   view: TeachView;
   onOpen: (violation: TeachGateViolation) => void;
-  onReload: () => void;
 }) {
   const { kind, artifact, version, gates } = view;
   const { panel, notePress } = useAckFocus(view);
@@ -42,12 +40,13 @@ export function TeachCheckPanel({
 
   async function acknowledge({ key, fingerprint }: TeachGateViolation) {
     if (!fingerprint) return;
-    const reply = await run(() => {
+    await run(() => {
       notePress();
       setLastKey(key);
-      return callCommand(commands[kind].ack, { artifactId: artifact.id, versionId: version.id, key, fingerprint });
+      return savesOf(artifact).send(version, ({ artifactId, versionId }) =>
+        callCommand(commands[kind].ack, { artifactId, versionId, key, fingerprint }),
+      );
     });
-    if (reply) onReload();
   }
 
   function actions(violation: TeachGateViolation) {
@@ -93,7 +92,6 @@ export function TeachCheckPanel({
         jobLock={jobLock(view)}
         errorText={teachErrorText}
         approve={() => savesOf(artifact).send(version, (base) => callCommand(commands[kind].approve, base))}
-        onApproved={onReload}
       />
       <GateTable
         rows={gates.rows.map((row) => ({

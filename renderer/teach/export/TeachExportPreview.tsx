@@ -14,7 +14,7 @@ import { hasContent, type TeachView } from "../view.ts";
 import { TeachCheckPanel } from "./TeachCheckPanel.tsx";
 import { TeachExportBar, useTeachExport } from "./TeachExportBar.tsx";
 
-type Step<View = TeachView> = { view: View; onOpen: (violation: TeachGateViolation) => void; onReload: () => void };
+type Step<View = TeachView> = { view: View; onOpen: (violation: TeachGateViolation) => void };
 
 export function TeachExportPreview({ view, ...step }: Step) {
   if (!hasContent(view))
@@ -30,7 +30,6 @@ export function TeachExportPreview({ view, ...step }: Step) {
 function TeachCheckExportPanel({
   view,
   onOpen,
-  onReload,
   ...preview
 }: Step &
   Pick<ComponentProps<typeof PreviewCheckExport>, "variant" | "name" | "places" | "at" | "onPick" | "children">) {
@@ -43,7 +42,7 @@ function TeachCheckExportPanel({
       status={<VersionPill status={version.status} />}
       issues={gates.blockingOutsideP10 + gates.unackedWarnings}
       canApprove={version.status !== "approved" && !view.readOnly}
-      check={<TeachCheckPanel view={view} onOpen={onOpen} onReload={onReload} />}
+      check={<TeachCheckPanel view={view} onOpen={onOpen} />}
       out={<TeachExportBar view={view} exporting={exporting} />}
     />
   );

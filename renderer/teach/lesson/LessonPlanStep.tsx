@@ -29,7 +29,6 @@ type Step = {
   /** The focus has entered an activity, counted from 1. */
   onActivity: (k: number) => void;
   onReview: () => void;
-  onReload: () => void;
   onDirty: (dirty: boolean) => void;
 };
 
@@ -38,9 +37,9 @@ export function LessonPlanStep(step: Step) {
   return body ? <WrittenPlan {...step} stored={body} /> : <EmptyState sentence={teachTexts.noBody} />;
 }
 
-function WrittenPlan({ view, stored, onActivity, onReview, onReload, onDirty }: Step & { stored: LessonBody }) {
+function WrittenPlan({ view, stored, onActivity, onReview, onDirty }: Step & { stored: LessonBody }) {
   const { model, version, readOnly } = view;
-  const plan = usePlanDraft(view, stored, onReload);
+  const plan = usePlanDraft(view, stored);
   const { body, dirty } = plan;
   useEffect(() => {
     onDirty(dirty);

@@ -13,7 +13,7 @@ import { planCopier, unsavedPlan } from "./unsaved-plan.ts";
 /** Milliseconds without a key, after which the preview follows. */
 const TYPING_PAUSE = 300;
 
-export function usePlanDraft(view: LessonView, stored: LessonBody, onReload: () => void) {
+export function usePlanDraft(view: LessonView, stored: LessonBody) {
   const { artifact, version } = view;
   const [draft, dispatch] = useReducer(planDraftReducer, null, () =>
     openPlanDraft({ version, body: stored }, unsavedPlan(view, stored)),
@@ -33,7 +33,6 @@ export function usePlanDraft(view: LessonView, stored: LessonBody, onReload: () 
     if (!reply) return;
     if (reply.ok) dispatch({ type: "saved", version: reply.data.version, body: reply.data.model.body! });
     else dispatch({ type: "refused", stale: reply.code === "VERSION_STALE" });
-    onReload();
   }
 
   const copyUnsaved = useMemo(() => planCopier({ baseline, sent }), [baseline, sent]);

@@ -45,17 +45,14 @@ export function ConfirmGenerateCard({
   view,
   isStarting,
   onGenerate,
-  onReload,
 }: {
   view: TeachView;
   isStarting: boolean;
   onGenerate: (request: GenerateRequest) => void;
-  onReload: () => void;
 }) {
   const [isEditing, setEditing] = useState(false);
   const autosave = useSetupAutosave<AnySetup>(view, {
     save: saveSetup(view),
-    onReload,
     errorText: teachErrorText,
   });
   const { setup, error, change, flush } = autosave;

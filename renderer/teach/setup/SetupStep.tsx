@@ -11,7 +11,7 @@ import { hasContent, type TeachView } from "../view.ts";
 import { ConfirmGenerateCard, type GenerateRequest } from "./ConfirmGenerateCard.tsx";
 
 type Shown = { view: TeachView; onOpenSlide?: (n: number) => void };
-type Card = { isStarting: boolean; onGenerate: (request: GenerateRequest) => void; onReload: () => void };
+type Card = { isStarting: boolean; onGenerate: (request: GenerateRequest) => void };
 
 export function SetupStep({ view, onOpenSlide, ...card }: Shown & Card) {
   return (

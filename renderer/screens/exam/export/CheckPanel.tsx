@@ -27,16 +27,8 @@ const verifyBadges: Partial<Record<VerifyState, { tone: PillTone; text: string }
   stopped: unverified,
 };
 
-export function CheckPanel({
-  exam,
-  onOpenQuestion,
-  onReload,
-}: {
-  exam: ExamView;
-  onOpenQuestion: (id: string) => void;
-  onReload: () => void;
-}) {
-  const { acknowledge, busyKey, error } = useAcknowledge(exam, onReload);
+export function CheckPanel({ exam, onOpenQuestion }: { exam: ExamView; onOpenQuestion: (id: string) => void }) {
+  const { acknowledge, busyKey, error } = useAcknowledge(exam);
   const badge = exam.model.verify && verifyBadges[exam.model.verify.state];
 
   const { panel, notePress } = useAckFocus(exam);
@@ -54,7 +46,7 @@ export function CheckPanel({
       <ExamAiNote exam={exam} />
       {error && <Banner tone="error">{error}</Banner>}
       <ExamViolationList exam={exam} busyKey={busyKey} onOpenQuestion={onOpenQuestion} onConfirm={confirm} />
-      <ApproveExamButton exam={exam} onReload={onReload} />
+      <ApproveExamButton exam={exam} />
       <ExamGateTable gates={exam.gates} />
     </section>
   );
@@ -126,12 +118,11 @@ function ExamViolationList({
   );
 }
 
-const ApproveExamButton = ({ exam, onReload }: { exam: ExamView; onReload: () => void }) => (
+const ApproveExamButton = ({ exam }: { exam: ExamView }) => (
   <ApproveButton
     view={exam}
     jobLock={isJobRunning(exam) ? appTexts.jobRunning : null}
     approve={() => savesOf(exam.artifact).send(exam.version, (base) => callCommand("approveExam", base))}
-    onApproved={onReload}
   />
 );
 

@@ -18,15 +18,7 @@ import { ExportChecks } from "./ExportChecks.tsx";
 import { ExportOptions, useExportOptions } from "./ExportOptions.tsx";
 
 /** The third step: the papers as they will be printed, their checks and approval, and their files. */
-export function ExamExportStep({
-  exam,
-  onOpenQuestion,
-  onReload,
-}: {
-  exam: ExamView;
-  onOpenQuestion: (id: string) => void;
-  onReload: () => void;
-}) {
+export function ExamExportStep({ exam, onOpenQuestion }: { exam: ExamView; onOpenQuestion: (id: string) => void }) {
   const { model, version, gates } = exam;
   const ids = { artifactId: exam.artifact.id, versionId: version.id };
   const query = useCommandQuery("getExamExport", ids, { domains: ["exams"] });
@@ -60,7 +52,7 @@ export function ExamExportStep({
       issues={gates.blockingOutsideP10 + gates.unackedWarnings}
       canApprove={version.status !== "approved" && !exam.readOnly}
       onClose={(panel) => panel === "out" && setInvalid(false)}
-      check={<CheckPanel exam={exam} onOpenQuestion={onOpenQuestion} onReload={onReload} />}
+      check={<CheckPanel exam={exam} onOpenQuestion={onOpenQuestion} />}
       out={out}
     >
       {/* A sheet for each part and version: none shows what was read for another. */}

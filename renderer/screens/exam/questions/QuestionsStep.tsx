@@ -36,7 +36,6 @@ export function QuestionsStep({
   onSelect,
   onEditSetup,
   onRegenerate,
-  onReload,
 }: {
   exam: ExamView;
   selectedId: string | undefined;
@@ -44,10 +43,9 @@ export function QuestionsStep({
   onSelect: (id: string | undefined) => void;
   onEditSetup: () => void;
   onRegenerate: () => void;
-  onReload: () => void;
 }) {
   const { questions, setup } = exam.model;
-  const review = useAnswerReview({ exam, selectedId, onSelect, onReload });
+  const review = useAnswerReview({ exam, selectedId, onSelect });
   const { flagged, locked } = review;
   const [settingPoints, setSettingPoints] = useState(false);
   const lock = regenerateLock(exam, aiLock);

@@ -13,12 +13,10 @@ export function useAnswerReview({
   exam,
   selectedId,
   onSelect,
-  onReload,
 }: {
   exam: ExamView;
   selectedId: string | undefined;
   onSelect: (id: string | undefined) => void;
-  onReload: () => void;
 }) {
   const bank = exam.model.questions;
   const locked = exam.readOnly || isJobRunning(exam);
@@ -26,7 +24,7 @@ export function useAnswerReview({
   const [editingId, setEditingId] = useState(() => unsavedQuestion(exam)?.origin.id ?? null);
   const [answerReviewMode, setAnswerReviewMode] = useState(false);
   if (answerReviewMode && (locked || flagged.length === 0)) setAnswerReviewMode(false);
-  const { acknowledge, busyKey, error } = useAcknowledge(exam, onReload);
+  const { acknowledge, busyKey, error } = useAcknowledge(exam);
 
   const root = useRef<HTMLDivElement>(null);
   const cardOf = (id: string | null | undefined) => root.current!.querySelector<HTMLElement>(`[data-question="${id}"]`);

@@ -30,20 +30,17 @@ export function ExamSetupForm({
   isStarting,
   platform,
   onGenerate,
-  onReload,
 }: {
   exam: ExamView;
   aiLock: string | null;
   isStarting: boolean;
   platform: Platform;
   onGenerate: (request: SaveBase & { regenerate: boolean }) => void;
-  onReload: () => void;
 }) {
   const { artifact, project, version, readOnly, model } = exam;
   const { setup, error, change, saveAsDraft } = useSetupAutosave<ExamSetup>(exam, {
     save: (setup, version) =>
       savesOf(artifact).send(version, (base) => callCommand("saveExamSetup", { ...base, setup })),
-    onReload,
   });
   const rewrite = useWishRewrite("exam", setup.ghiChu, (ghiChu) => change({ ...setup, ghiChu }));
   const refusal = generateRefusal(exam, setup, aiLock);
