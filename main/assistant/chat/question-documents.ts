@@ -48,11 +48,12 @@ export function QuestionDocuments(
   }
 
   function inFull() {
-    // Nothing else may be taken for a file that has no text yet.
-    const asks = asksForWholeDocument(query, kieu) && files.every(({ chars }) => chars > 0);
+    const asks = asksForWholeDocument(query, kieu);
     const meant = [...named, ...files].filter(({ chars }) => asks || chars <= SHORT_CHARS);
-    const choices = { first: idsOf(meant), orNewest: asks && attaches, takenOff };
-    return retrieval.wholeForAssistant(projectId, asks ? passages : [], choices);
+    // Nothing else may be taken for a file that has no text yet.
+    const takesOthers = asks && files.every(({ chars }) => chars > 0);
+    const choices = { first: idsOf(meant), orNewest: takesOthers && attaches, takenOff };
+    return retrieval.wholeForAssistant(projectId, takesOthers ? passages : [], choices);
   }
 
   return {

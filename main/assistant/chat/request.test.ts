@@ -274,14 +274,18 @@ test("a file that the question names goes before one that was just added, and th
   expect(names).toEqual(["curriculum-table.pdf", "Curriculum.pdf", "bài làm.docx", "tài liệu.docx"]);
 });
 
-test("while a file that the question names is being read, no other goes whole in its place", async () => {
+test.each([
+  ["kế hoạch năm học", undefined],
+  ["nội quy nhà trường", [{ name: "Nội quy nhà trường.docx", toanVan: "du" }]],
+])("while a plan is being read, the question about the file %s gets no other whole", async (name, documents) => {
   const { ask, add, db, requests } = await testAssistant();
   const { id } = add(readBlocks("Tuần 1"), "Kế hoạch năm học.docx");
+  add(readBlocks(filler(10_000), filler(10_000)), "Nội quy nhà trường.docx");
   add(RULES);
   db.prepare("DELETE FROM document_chunk WHERE document_id = ?").run(id);
-  await ask({ text: "Tóm tắt file kế hoạch năm học" });
-  expect(requests()[0]).toMatchObject({ context: [{ id: `tep_moi.${id}` }] });
-  expect(requests()[0]).not.toHaveProperty("documents");
+  await ask({ text: `Tóm tắt file ${name}`, files: documents && [id] });
+  expect(requests()[0]).toMatchObject({ context: [{ id: `tep_moi.${id}` }], ...(documents && { documents }) });
+  expect(requests()[0]?.documents?.length).toBe(documents?.length);
 });
 
 test.each([
