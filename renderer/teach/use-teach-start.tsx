@@ -52,7 +52,7 @@ function StartEstimate({
 }: {
   view: TeachView;
   request: TeachStartRequest;
-  onStarted: (jobId: string) => void;
+  onStarted: () => void;
   onCancel: () => void;
 }) {
   const noteJob = useNoteJob();
@@ -79,7 +79,7 @@ function StartEstimate({
       title={`${startTitles[part]} ${lessonSubjectName(model.setup)} ${model.setup.lop}`}
       regenerate={regenerate}
       run={run}
-      onStarted={({ jobId }) => onStarted(jobId)}
+      onStarted={onStarted}
       onCancel={onCancel}
     />
   );

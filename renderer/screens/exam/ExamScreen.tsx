@@ -124,7 +124,7 @@ function ExamEditor({
   function started(jobId: string, { verifyOnly, retry, regenerate }: ExamJobRequest) {
     const text = jobTitle("exam", { check: verifyOnly, retry, regenerate }, artifact.title);
     noteJob({ projectId: artifact.projectId, loai: "exam", artifactId: artifact.id, jobId, text });
-    starting.noteStarted(jobId);
+    starting.noteStarted();
   }
 
   function stepView() {

@@ -6,13 +6,14 @@ import type { JobView } from "#core/artifact/view.ts";
  * the job starts from, may come in between.
  */
 export function useJobRequest<Request>(job: Pick<JobView, "id"> | null | undefined) {
-  const [asked, setAsked] = useState<{ request?: Request; jobId?: string } | null>(null);
-  if (asked?.jobId && asked.jobId === job?.id) setAsked(null);
+  /** `after` is the job that was shown before. */
+  const [asked, setAsked] = useState<{ request?: Request; after: string | undefined } | null>(null);
+  if (asked && !asked.request && asked.after !== job?.id) setAsked(null);
   return {
     request: asked?.request,
     isStarting: asked !== null,
-    ask: (request: Request) => setAsked((earlier) => earlier ?? { request }),
+    ask: (request: Request) => setAsked((earlier) => earlier ?? { request, after: job?.id }),
     cancel: () => setAsked(null),
-    noteStarted: (jobId: string) => setAsked({ jobId }),
+    noteStarted: () => setAsked((earlier) => earlier && { after: earlier.after }),
   };
 }

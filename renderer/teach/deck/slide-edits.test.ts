@@ -88,6 +88,20 @@ test("a failed save takes away its own undo step, not a later one", async () => 
   expect(edits.shown()).toMatchObject({ canUndo: false, isSaving: false, status: null });
 });
 
+test("a text that is refused when its editor has gone is saved by the next one", async () => {
+  const { store, bridge, type, texts } = open();
+  const { saveDeckSlide } = bridge.handlers;
+  bridge.handlers.saveDeckSlide = () => {
+    throw refusal("STORE_FAILED");
+  };
+  await type(1, "a");
+  bridge.handlers.saveDeckSlide = saveDeckSlide;
+  const next = SlideEdits(store.view, ArtifactSaves(store.view.artifact.id));
+  next.resume();
+  await next.saved();
+  expect([texts()[0], localStorage.length]).toEqual(["a", 0]);
+});
+
 test("an undo that overtakes the end of an edit takes back that edit, not the one before", async () => {
   const { edits, type, texts } = open();
   await type(1, "a");

@@ -50,6 +50,7 @@ export function SlideEdits(first: DeckView, saves: ArtifactSaves) {
     for (const listener of listeners) listener();
   }
 
+  const isOpen = () => listeners.size > 0;
   const currentSlides = () => localSlides ?? view.model.slides;
 
   function queueSlideSave(save: Save, { quiet = false, onFailure }: { quiet?: boolean; onFailure: () => void }) {
@@ -122,7 +123,9 @@ export function SlideEdits(first: DeckView, saves: ArtifactSaves) {
     copyUnsaved();
     localSlides = slides.with(index, next);
     const onFailure = pushUndo({ kind: "text", index, before });
-    return queueSlideSave(saveSlide(index, next), { onFailure }).finally(() => {
+    return queueSlideSave(saveSlide(index, next), { onFailure }).then(({ ok }) => {
+      // A refusal that no editor can tell of leaves the copy: the next editor tries again, and tells.
+      if (!ok && !isOpen()) return;
       queued.delete(unsaved);
       copyUnsaved();
     });
@@ -208,7 +211,7 @@ export function SlideEdits(first: DeckView, saves: ArtifactSaves) {
     },
 
     shown: () => shown,
-    isOpen: () => listeners.size > 0,
+    isOpen,
     subscribe(listener: () => void) {
       listeners.add(listener);
       return () => void listeners.delete(listener);
