@@ -104,6 +104,7 @@ export function GuardedFrames(
         });
         return result.value;
       }
+      return undefined;
     },
     /** Runs an expression beside every guard. */
     everywhere(expression: string) {

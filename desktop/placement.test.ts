@@ -26,7 +26,7 @@ test("a window that the browser opens maximized returns to the place that it was
     if (!bounds) return { windowId: 1, bounds: { left: 0, top: 0, width: 1440, height: 900, windowState } };
     if (bounds.left !== undefined && windowState !== "normal") throw new Error("restore it to normal state first");
     windowState = bounds.windowState ?? windowState;
-    asked.push(bounds);
+    return asked.push(bounds);
   }
   const session = { send } as unknown as Session;
   const place = () => ({ x: 50, y: 60, width: 700, height: 500, maximized: true });

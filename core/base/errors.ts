@@ -22,6 +22,9 @@ export type BackendErrorCode = (typeof BACKEND_ERROR_CODES)[number];
 export const isBackendErrorCode = (code: string): code is BackendErrorCode =>
   BACKEND_ERROR_CODES.some((known) => known === code);
 
+/** Seconds to wait after the refusals of a busy AI that name no time. */
+export const BUSY_WAIT_SECONDS = { IN_FLIGHT_LIMIT: 15, RATE_LIMITED: 60, AI_OVERLOADED: 30 } as const;
+
 /** The desktop's own. "BRIDGE_FAILED" and "IPC_MISMATCH" are made by the interface, for an exchange that failed. */
 export const APP_ERROR_CODES = [
   "NOT_FOUND",

@@ -65,12 +65,12 @@ export async function respond(incoming: IncomingMessage, response: ServerRespons
   const send = (status: number, body: string, contentType = "application/json") =>
     response.writeHead(status, { "content-type": contentType }).end(body);
   const target = targetOf(`${method} ${path}`);
-  if (!target) return send(404, "{}");
+  if (!target) return void send(404, "{}");
 
   const request = { target, path, headers, body: readJson(z.unknown(), await text(incoming), undefined) };
   const twist = backend.take(request);
-  if (target !== "health" && headers.authorization !== `Bearer ${backend.token}`) return send(401, "{}");
-  if (twist.raw) return send(twist.raw.status ?? 200, twist.raw.body, twist.raw.contentType);
+  if (target !== "health" && headers.authorization !== `Bearer ${backend.token}`) return void send(401, "{}");
+  if (twist.raw) return void send(twist.raw.status ?? 200, twist.raw.body, twist.raw.contentType);
 
   const exchange = { request, twist, response, backend };
   try {

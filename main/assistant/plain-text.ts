@@ -5,7 +5,7 @@ import { quizText } from "#core/assistant/quiz-text.ts";
 
 export function blocksToText(blocks: readonly AssistantBlock[]) {
   let questions = 0;
-  const pieces = joinProse(blocks).flatMap((block) => {
+  function textOf(block: AssistantBlock) {
     switch (block.kind) {
       case "text":
         return block.text;
@@ -21,9 +21,14 @@ export function blocksToText(blocks: readonly AssistantBlock[]) {
         return `[Hình: ${block.hinh.moTa || block.hinh.kieu}]`;
       case "quiz":
         return quizText(block.quiz, ++questions);
-      default:
+      case "fact":
+      case "unseen":
+      case "proposal":
+      case "card":
+      case "nghe":
+      case "suggest":
         return [];
     }
-  });
-  return pieces.join("\n\n");
+  }
+  return joinProse(blocks).flatMap(textOf).join("\n\n");
 }

@@ -1,6 +1,6 @@
 /** The sentence that a teacher reads for each error code. */
 
-import type { ErrorReply, IpcErrorCode } from "#core/base/errors.ts";
+import { BUSY_WAIT_SECONDS, type ErrorReply, type IpcErrorCode } from "#core/base/errors.ts";
 import { MAX_DOCUMENT_PAGES } from "#core/documents/vocabulary.ts";
 import { ExportCheckCode } from "#core/exam/export.ts";
 import { appMessages } from "./app-messages.ts";
@@ -17,11 +17,11 @@ type ErrorDetails = Pick<ErrorReply, "params" | "retryAfter">;
  * which read as an exam's here.
  */
 const errorMessages: Record<IpcErrorCode, (details: ErrorDetails) => string> = {
-  RATE_LIMITED: ({ retryAfter }) => appMessages.tooBusy(retryAfter ?? 60),
-  IN_FLIGHT_LIMIT: ({ retryAfter }) => appMessages.tooBusy(retryAfter ?? 15),
+  RATE_LIMITED: ({ retryAfter }) => appMessages.tooBusy(retryAfter ?? BUSY_WAIT_SECONDS.RATE_LIMITED),
+  IN_FLIGHT_LIMIT: ({ retryAfter }) => appMessages.tooBusy(retryAfter ?? BUSY_WAIT_SECONDS.IN_FLIGHT_LIMIT),
   BUDGET_EXCEEDED: () => appMessages.budgetExceeded,
   AI_DISABLED: () => appMessages.aiDisabled,
-  AI_OVERLOADED: ({ retryAfter }) => appMessages.stillOverloaded(retryAfter ?? 30),
+  AI_OVERLOADED: ({ retryAfter }) => appMessages.stillOverloaded(retryAfter ?? BUSY_WAIT_SECONDS.AI_OVERLOADED),
   AI_UPSTREAM_ERROR: () => appTexts.aiUpstream,
   AI_REFUSED: () => appMessages.aiRefused,
   AI_LIMIT_REACHED: () => appMessages.aiLimit,

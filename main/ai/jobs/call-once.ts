@@ -3,7 +3,7 @@
  * and the waits that the backend asks for. Whether to try again after any other failure is for the job's service.
  */
 import type { z } from "zod";
-import { isBackendErrorCode } from "#core/base/errors.ts";
+import { BUSY_WAIT_SECONDS, isBackendErrorCode } from "#core/base/errors.ts";
 import { findAiCache, putAiCache } from "#data/ai/cache.ts";
 import { finishJobStep, type StepOutcome, startJobStep } from "#data/ai/job-steps.ts";
 import { contentHashOf } from "#data/base/canonical-json.ts";
@@ -51,12 +51,7 @@ export interface CallNeeds {
   outline?: OutlineHook;
 }
 
-/** How long to wait after a refusal that names no time. */
-const DEFAULT_WAIT_SECONDS: Partial<Record<string, number>> = {
-  IN_FLIGHT_LIMIT: 15,
-  RATE_LIMITED: 60,
-  AI_OVERLOADED: 30,
-};
+const WAIT_SECONDS: Partial<Record<string, number>> = BUSY_WAIT_SECONDS;
 const LONGEST_WAIT_SECONDS = 600;
 
 export function CallOnce(needs: CallNeeds, records: JobRecords, wait: Wait) {
@@ -124,7 +119,7 @@ export function CallOnce(needs: CallNeeds, records: JobRecords, wait: Wait) {
       }
 
       finishStep(failedStep(r));
-      const seconds = r.code in DEFAULT_WAIT_SECONDS ? (r.retryAfter ?? DEFAULT_WAIT_SECONDS[r.code]) : undefined;
+      const seconds = r.code in WAIT_SECONDS ? (r.retryAfter ?? WAIT_SECONDS[r.code]) : undefined;
       const reason = r.code === "IN_FLIGHT_LIMIT" ? "turn" : "load";
       if (seconds === undefined || waitsLeft[reason] <= 0) {
         if (r.code === "BUDGET_EXCEEDED") server.refresh();

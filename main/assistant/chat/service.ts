@@ -6,6 +6,7 @@ import { randomUUID } from "node:crypto";
 import type { ChatInput } from "#core/assistant/input.ts";
 import { WaitingCode } from "#core/assistant/stream.ts";
 import { CodedError } from "#core/base/coded-error.ts";
+import { BUSY_WAIT_SECONDS } from "#core/base/errors.ts";
 import { findConversation, insertConversation } from "#data/assistant/conversations.ts";
 import { appendMessage, listMessages } from "#data/assistant/messages.ts";
 import { transaction } from "#data/base/database.ts";
@@ -45,8 +46,6 @@ export interface ChatNeeds extends LiveAnswerNeeds, Pick<EndingNeeds, "connectiv
 /** A null `conversationId` starts a new conversation; `route` is the screen that it can be opened on again. */
 type Message = Question & { conversationId: number | null; route?: string };
 
-/** For a busy backend that does not say how long. */
-const WAIT_SECONDS: Record<WaitingCode, number> = { IN_FLIGHT_LIMIT: 15, RATE_LIMITED: 60, AI_OVERLOADED: 30 };
 const WAIT_MAX_SECONDS = 600;
 
 export function ChatService(needs: ChatNeeds) {
@@ -105,7 +104,7 @@ export function ChatService(needs: ChatNeeds) {
     const { signal } = answer.controller;
     let request = first;
 
-    async function waitAndResend(code: WaitingCode, retryAfter = WAIT_SECONDS[code]): Promise<Outcome> {
+    async function waitAndResend(code: WaitingCode, retryAfter: number = BUSY_WAIT_SECONDS[code]): Promise<Outcome> {
       const seconds = Math.min(WAIT_MAX_SECONDS, Math.max(1, retryAfter));
       answer.forward({ type: "waiting", code, seconds });
       await wait(seconds * 1000, signal);

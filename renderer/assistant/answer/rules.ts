@@ -77,7 +77,11 @@ function plainText(block: MessageBlock, facts: Facts, quizzes: readonly MessageB
       return [block.cau, ...block.chon].join("\n- ");
     case "tep":
       return block.ten;
-    default:
+    case "notice":
+    case "deck_edit":
+    case "work":
+    case "nghe":
+    case "suggest":
       return "";
   }
 }

@@ -73,7 +73,7 @@ export function DeckFrame<Page extends FramePage>({
 
   useEffect(() => {
     const frame = front && frames.current.get(front);
-    if (focus && frame) return takeKeysWhileSilent(frame);
+    return focus && frame ? takeKeysWhileSilent(frame) : undefined;
   }, [focus, front]);
 
   function post(message: HostMessage, to: Page) {

@@ -95,7 +95,9 @@ export function parsePoints(text: string) {
 }
 
 function setupProblemText(setup: ExamSetup) {
-  switch (examSetupProblems(setup)[0]) {
+  const problem = examSetupProblems(setup)[0];
+  if (!problem) return null;
+  switch (problem) {
     case "no_topics":
     case "matrix_empty":
       return examMessages.matrixEmpty;
@@ -107,8 +109,6 @@ function setupProblemText(setup: ExamSetup) {
       return appTexts.examInvalid("Số bài tự luận");
     case "essay_points":
       return examMessages.essayPointsLow(setup.soBaiTuLuan, formatPoints(setup.diemTL));
-    case undefined:
-      return null;
   }
 }
 
