@@ -28,12 +28,7 @@ const EVERY_MARKER = new RegExp(GAP_BEFORE + LOOSE_CITATION_MARKER, "giu");
 const LAST_PARTIAL_MARKER = new RegExp(GAP_BEFORE + PARTIAL_CITATION_MARKER, "iu");
 
 /** The text for a reader who cannot follow a citation: without the markers and the blanks before them. */
-export function stripCitationMarkers(text: string) {
-  let rest = text;
-  // One marker may have stood inside another.
-  while (rest.search(EVERY_MARKER) >= 0) rest = rest.replace(EVERY_MARKER, "");
-  return rest.replace(LAST_PARTIAL_MARKER, "");
-}
+export const stripCitationMarkers = (text: string) => text.replace(EVERY_MARKER, "").replace(LAST_PARTIAL_MARKER, "");
 
 /** Without a marker that the text breaks off in. With `keepComplete`, one that lacks only its closing bracket stays. */
 export function cutPartialMarker(text: string, keepComplete: boolean) {

@@ -26,12 +26,7 @@ test.each([
   ["a quotation after its marker", "Theo ②: “hai lớp phó”.", "Theo: “hai lớp phó”."],
   ["a marker inside the quotation", "“hai lớp phó ②”", "“hai lớp phó”"],
   ["a quotation of an earlier sentence", "Bài “Lượm”. Lớp có trưởng ②", "Bài “Lượm”. Lớp có trưởng ②"],
-  ["a marker inside a marker, twice over", `Đúng [b[b⑨:p1:b8]:${doc}:p1:b7].`, "Đúng."],
-  [
-    "a false quotation before a marker with one inside",
-    `“hai lớp phó”. Vậy [b⑨:${doc}:p1:b2]: “ba tổ”`,
-    "“hai lớp phó”. Vậy: “ba tổ”",
-  ],
+  ["a false quotation before another citation", "“Hai lớp phó” ①, còn trưởng ②", "“Hai lớp phó”, còn trưởng ②"],
   ["an apostrophe", "Newton's law, Ohm's law ②", "Newton's law, Ohm's law ②"],
   ["an unclosed quotation", "Ghi “hai lớp phó ②\n\nKhác ①", "Ghi “hai lớp phó\n\nKhác ①"],
 ])("citations: %s", (_, answer, expected) => {

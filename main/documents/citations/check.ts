@@ -40,16 +40,6 @@ const SENTENCE_END = new RegExp(String.raw`[.!?…]["'”’»」』)\]]*\s+[\p{
 
 /** `sent` has the text of each block that may be cited. `kept` names the blocks that stay cited, each once. */
 export function checkCitations(answer: string, sent: ReadonlyMap<string, string>) {
-  // Where a marker is taken out, what stood around it can close into a new one.
-  for (let [text, dropped] = [answer, 0]; ; ) {
-    const checked = checkOnce(text, sent);
-    dropped += checked.dropped;
-    if (checked.text === text) return { ...checked, dropped };
-    text = checked.text;
-  }
-}
-
-function checkOnce(answer: string, sent: ReadonlyMap<string, string>) {
   const groups = markerGroups(answer);
   attachQuotations(answer, groups);
 
