@@ -49,10 +49,12 @@ export function QuestionDocuments(
 
   function inFull() {
     const asks = asksForWholeDocument(query, kieu);
-    const meant = [...named, ...files].filter(({ chars }) => asks || chars <= SHORT_CHARS);
+    const meant = [...named, ...files];
+    // A long file leaves the others no room.
+    const first = [...meant.filter(({ chars }) => chars <= SHORT_CHARS), ...(asks ? meant : [])];
     // Nothing else may be taken for a file that has no text yet.
     const takesOthers = asks && files.every(({ chars }) => chars > 0);
-    const choices = { first: idsOf(meant), orNewest: takesOthers && attaches, takenOff };
+    const choices = { first: idsOf(first), orNewest: takesOthers && attaches, takenOff };
     return retrieval.wholeForAssistant(projectId, takesOthers ? passages : [], choices);
   }
 

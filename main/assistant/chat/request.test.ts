@@ -274,6 +274,14 @@ test("a file that the question names goes before one that was just added, and th
   expect(names).toEqual(["curriculum-table.pdf", "Curriculum.pdf", "bài làm.docx", "tài liệu.docx"]);
 });
 
+test("a short file that was just added goes also beside a long one that the question names", async () => {
+  const { ask, add, requests } = await testAssistant();
+  add(readBlocks(...range(16).map(() => filler(10_000))), "Bộ luật dân sự.docx");
+  const essay = add(readBlocks("Em tả con mèo."));
+  await ask({ text: "Nhận xét tệp vừa gửi theo bộ luật dân sự", files: [essay.id] });
+  expect(requests()[0]?.documents?.map(({ toanVan }) => toanVan)).toEqual(["du", "cat"]);
+});
+
 test.each([
   ["kế hoạch năm học", undefined],
   ["nội quy nhà trường", [{ name: "Nội quy nhà trường.docx", toanVan: "du" }]],
