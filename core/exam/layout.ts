@@ -2,9 +2,8 @@
 import { isBlank } from "../base/plain-text.ts";
 import { type ExamExportDocument, type ExamExportPart, MISSING_HEADER_FIELDS } from "./export.ts";
 import type { ExamModel } from "./model.ts";
-import type { ExamCodeOptions, ExamSetup } from "./setup.ts";
+import { EXAM_KINDS, type ExamCodeOptions, type ExamSetup } from "./setup.ts";
 import { examCodes } from "./shuffle.ts";
-import { isTermExam } from "./titles.ts";
 
 export type ExamLayout = 1 | 2;
 
@@ -23,7 +22,7 @@ export function missingHeaderFields({ header, loaiDe }: ExamSetup) {
   const missing = {
     truong: isBlank(header.truong),
     namHoc: isBlank(header.namHoc),
-    hocKy: isTermExam(loaiDe) && header.hocKy === null,
+    hocKy: EXAM_KINDS[loaiDe].ofTerm && header.hocKy === null,
   };
   return MISSING_HEADER_FIELDS.filter((field) => missing[field]);
 }

@@ -3,11 +3,15 @@ import { foldAccents } from "../base/plain-text.ts";
 import type { Subject } from "../base/subjects.ts";
 import { chaptersOf, type PackagedChapter, type SubjectFile } from "./curriculum.ts";
 import { dealMatrixPreset, type MatrixPresetId, matrixTotals } from "./matrix.ts";
-import { type ExamPrefill, type ExamSetup, MAX_MATRIX_ROWS, type MatrixRow, prefillFields } from "./setup.ts";
+import {
+  EXAM_KINDS,
+  type ExamPrefill,
+  type ExamSetup,
+  MAX_MATRIX_ROWS,
+  type MatrixRow,
+  prefillFields,
+} from "./setup.ts";
 import { changeExamForm, defaultExamSetup } from "./setup-rules.ts";
-
-/** The tests that are named after their length. */
-const DURATION_OF_TYPE = { kt15: 15, kt45: 45, giua_ky: undefined, cuoi_ky: undefined } as const;
 
 /** The chapters of a grade, unless the file is that of another subject. */
 export const gradeChapters = (subject: SubjectFile | undefined, { mon, lop }: { mon: Subject; lop: number }) =>
@@ -129,7 +133,7 @@ export function examSetupFromPrefill(prefill: ExamPrefill, subject: SubjectFile 
     matrix,
     // The usual kind would say "45 phút" beside the 15 minutes.
     loaiDe: loaiDe ?? (thoiGian === 15 ? "kt15" : base.loaiDe),
-    thoiGian: thoiGian ?? (loaiDe && DURATION_OF_TYPE[loaiDe]) ?? base.thoiGian,
+    thoiGian: thoiGian ?? (loaiDe && EXAM_KINDS[loaiDe].minutes) ?? base.thoiGian,
     soBaiTuLuan: essaysFit ? essays : base.soBaiTuLuan,
     soMaDe: soMaDe ?? base.soMaDe,
   };

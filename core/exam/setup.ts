@@ -39,8 +39,17 @@ export const EXAM_DURATIONS = [15, 45, 60, 90, 120] as const;
 export const ExamDuration = z.literal(EXAM_DURATIONS);
 export type ExamDuration = z.infer<typeof ExamDuration>;
 
-/** Tests of 15 minutes and of one lesson, the mid-term and the end-of-term exam. */
-export const EXAM_TYPES = ["kt15", "kt45", "giua_ky", "cuoi_ky"] as const;
+/**
+ * Tests of 15 minutes and of one lesson, the mid-term and the end-of-term exam. `minutes` have those that are named after
+ * their length; only an exam `ofTerm` names its term.
+ */
+export const EXAM_KINDS = {
+  kt15: { label: "Kiểm tra 15 phút", paperTitle: "ĐỀ KIỂM TRA 15 PHÚT", minutes: 15, ofTerm: false },
+  kt45: { label: "Kiểm tra 45 phút", paperTitle: "ĐỀ KIỂM TRA 45 PHÚT", minutes: 45, ofTerm: false },
+  giua_ky: { label: "Giữa học kỳ", paperTitle: "ĐỀ KIỂM TRA GIỮA HỌC KỲ", minutes: null, ofTerm: true },
+  cuoi_ky: { label: "Cuối học kỳ", paperTitle: "ĐỀ KIỂM TRA CUỐI HỌC KỲ", minutes: null, ofTerm: true },
+} as const;
+export const EXAM_TYPES = Object.keys(EXAM_KINDS) as (keyof typeof EXAM_KINDS)[];
 export const ExamType = z.enum(EXAM_TYPES);
 export type ExamType = z.infer<typeof ExamType>;
 

@@ -135,7 +135,11 @@ export function CostReader({ core, client, server, wait, emitFor, isLive }: Cost
     },
     /** Resolves when the planned passes have run, also those that were planned meanwhile. */
     async settle() {
-      for (let awaited: typeof plan; awaited !== plan; await awaited?.done) awaited = plan;
+      let awaited: typeof plan;
+      while (awaited !== plan) {
+        awaited = plan;
+        await awaited?.done;
+      }
     },
     async stop() {
       // A pass that has begun may plan another.

@@ -8,9 +8,8 @@ import { matrixTotals } from "#core/exam/matrix.ts";
 import type { ExamModel, VerificationRecord, VerifyState } from "#core/exam/model.ts";
 import { formatPoints } from "#core/exam/points.ts";
 import type { ExamQuestion } from "#core/exam/questions.ts";
-import type { ExamSetup } from "#core/exam/setup.ts";
+import { EXAM_KINDS, type ExamSetup } from "#core/exam/setup.ts";
 import { OPTION_LETTERS } from "#core/exam/shuffle.ts";
-import { examTypeLabels } from "#core/exam/titles.ts";
 import type { ExamView } from "#core/exam/view.ts";
 import {
   clipText,
@@ -63,7 +62,7 @@ function setupFacts(setup: ExamSetup) {
   return [
     examFact(
       "exam.setup",
-      `${examTypeLabels[loaiDe]} môn ${subjectName(mon, lop)} lớp ${lop}, ${thoiGian} phút, hình thức ${examFormLabels[hinhThuc]}${essays}, thang ${thangDiem}, ${points}.`,
+      `${EXAM_KINDS[loaiDe].label} môn ${subjectName(mon, lop)} lớp ${lop}, ${thoiGian} phút, hình thức ${examFormLabels[hinhThuc]}${essays}, thang ${thangDiem}, ${points}.`,
     ),
     examFact(
       "exam.chapters",

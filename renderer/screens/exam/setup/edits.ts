@@ -5,7 +5,7 @@ import type { CurriculumChapter } from "#core/exam/curriculum-view.ts";
 import { matrixTotals, newRowKey } from "#core/exam/matrix.ts";
 import { formatPoints } from "#core/exam/points.ts";
 import {
-  type ExamDuration,
+  EXAM_KINDS,
   type ExamSetup,
   type ExamType,
   MAX_CELL_COUNT,
@@ -31,12 +31,10 @@ export const changeSubjectGrade = (setup: ExamSetup, mon: Subject, lop: number):
   matrix: setup.matrix.filter((row) => row.chuong === null),
 });
 
-const fixedDurations: Partial<Record<ExamType, ExamDuration>> = { kt15: 15, kt45: 45 };
-
 export const changeExamType = (setup: ExamSetup, loaiDe: ExamType): ExamSetup => ({
   ...setup,
   loaiDe,
-  thoiGian: fixedDurations[loaiDe] ?? setup.thoiGian,
+  thoiGian: EXAM_KINDS[loaiDe].minutes ?? setup.thoiGian,
 });
 
 const topicNumber = ({ key }: MatrixRow) => Number(/t(\d+)$/.exec(key)?.[1] ?? 0);

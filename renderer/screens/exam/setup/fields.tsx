@@ -5,6 +5,7 @@ import type { ExamModel } from "#core/exam/model.ts";
 import {
   EXAM_DURATIONS,
   EXAM_FORMS,
+  EXAM_KINDS,
   EXAM_TYPES,
   type ExamDuration,
   type ExamForm,
@@ -15,7 +16,6 @@ import {
   type PointsScale,
 } from "#core/exam/setup.ts";
 import { changeExamForm } from "#core/exam/setup-rules.ts";
-import { examTypeLabels } from "#core/exam/titles.ts";
 import { Card } from "../../../kit/Card.tsx";
 import { Input } from "../../../kit/Input.tsx";
 import { Select } from "../../../kit/Select.tsx";
@@ -79,7 +79,7 @@ export function ExamKindFields({
           label="Loại đề"
           {...field("loaiDe")}
           value={setup.loaiDe}
-          options={EXAM_TYPES.map((value) => ({ value, label: examTypeLabels[value] }))}
+          options={EXAM_TYPES.map((value) => ({ value, label: EXAM_KINDS[value].label }))}
           onChange={({ target }) => onChange(changeExamType(setup, target.value as ExamType))}
         />
         <Select
