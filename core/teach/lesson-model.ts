@@ -26,6 +26,8 @@ export const LESSON_TEXT_LIMITS = {
   gvHs: 3000,
   reviewNote: 400,
 };
+/** The most items of each list of a plan. */
+export const LESSON_LIST_LIMITS = { kienThuc: 10, chung: 6, dacThu: 8, so: 4, phamChat: 6, giaoVien: 10, hocSinh: 10 };
 /** A generated body of fewer characters is generated once more. */
 export const SHORT_BODY_CHARS = 4500;
 
@@ -63,18 +65,19 @@ export const LessonActivity = z.strictObject({
 });
 export type LessonActivity = z.infer<typeof LessonActivity>;
 
-const lines = (max: number) => z.array(Utf16Text(0, LESSON_TEXT_LIMITS.line)).max(max);
+const list = (key: keyof typeof LESSON_LIST_LIMITS) =>
+  z.array(Utf16Text(0, LESSON_TEXT_LIMITS.line)).max(LESSON_LIST_LIMITS[key]);
 
 /** Parts may be empty while the plan is being written: the quality gates report them. */
 export const LessonBody = z.strictObject({
   /** Objectives: knowledge; general, subject and digital competences; personal qualities. */
   mucTieu: z.strictObject({
-    kienThuc: lines(10),
-    nangLuc: z.strictObject({ chung: lines(6), dacThu: lines(8), so: lines(4) }),
-    phamChat: lines(6),
+    kienThuc: list("kienThuc"),
+    nangLuc: z.strictObject({ chung: list("chung"), dacThu: list("dacThu"), so: list("so") }),
+    phamChat: list("phamChat"),
   }),
   /** Equipment and materials of the teacher and of the students. */
-  thietBi: z.strictObject({ giaoVien: lines(10), hocSinh: lines(10) }),
+  thietBi: z.strictObject({ giaoVien: list("giaoVien"), hocSinh: list("hocSinh") }),
   /** Opening; forming new knowledge; practice; application. */
   hoatDong: z.tuple([LessonActivity, LessonActivity, LessonActivity, LessonActivity]),
 });

@@ -6,7 +6,13 @@ import { z } from "zod";
 import { SkillText } from "../ai/skill-text.ts";
 import { Utf16Text } from "../base/utf16-text.ts";
 import { Grade } from "../exam/setup.ts";
-import { REVIEW_CRITERIA, ReviewItem, STEP_PRODUCT_MAX } from "./lesson-model.ts";
+import {
+  LESSON_LIST_LIMITS,
+  LESSON_TEXT_LIMITS,
+  REVIEW_CRITERIA,
+  ReviewItem,
+  STEP_PRODUCT_MAX,
+} from "./lesson-model.ts";
 import { LESSON_MINUTES, SUBJECT_NAME_MAX, TEN_BAI_MAX } from "./setup.ts";
 import { SkillTextList, TeachSkillBase, YccdRef, YccdRefs } from "./skill-base.ts";
 
@@ -37,17 +43,18 @@ const activityFields = (stepProductMax: number) => {
   };
 };
 
-const lines = (max: number) => SkillTextList(1, max, 600);
+const list = (key: keyof typeof LESSON_LIST_LIMITS) =>
+  SkillTextList(1, LESSON_LIST_LIMITS[key], LESSON_TEXT_LIMITS.line);
 
 /** The shape of `LessonBody` with nothing left empty. */
 const bodyOutput = <Activity extends z.ZodType>(activity: Activity) =>
   z.strictObject({
     mucTieu: z.strictObject({
-      kienThuc: lines(10),
-      nangLuc: z.strictObject({ chung: lines(6), dacThu: lines(8), so: lines(4) }),
-      phamChat: lines(6),
+      kienThuc: list("kienThuc"),
+      nangLuc: z.strictObject({ chung: list("chung"), dacThu: list("dacThu"), so: list("so") }),
+      phamChat: list("phamChat"),
     }),
-    thietBi: z.strictObject({ giaoVien: lines(10), hocSinh: lines(10) }),
+    thietBi: z.strictObject({ giaoVien: list("giaoVien"), hocSinh: list("hocSinh") }),
     hoatDong: z.tuple([activity, activity, activity, activity]),
   });
 

@@ -1,6 +1,6 @@
 /** The editor of a lesson plan with the longest text that it can hold, in the real window. */
 import { range } from "#core/base/lists.ts";
-import { LESSON_TEXT_LIMITS, type LessonBody, STEP_PRODUCT_MAX } from "#core/teach/lesson-model.ts";
+import { LESSON_LIST_LIMITS, LESSON_TEXT_LIMITS, type LessonBody, STEP_PRODUCT_MAX } from "#core/teach/lesson-model.ts";
 import { planListFields, setLessonListField } from "#renderer/teach/lesson/plan-fields.ts";
 import { command } from "../../e2e/exam.ts";
 import { generateTeach } from "../../e2e/teach.ts";
@@ -21,11 +21,11 @@ function filled(body: LessonBody, share: number) {
     toChuc: activity.toChuc.map(() => ({ gvHs: text(gvHs), sanPham: text(STEP_PRODUCT_MAX) })),
   }));
   return planListFields.reduce(
-    (body, { key, lines }) =>
+    (body, { key }) =>
       setLessonListField(
         body,
         key,
-        range(share * lines).map(() => text(line)),
+        range(share * LESSON_LIST_LIMITS[key]).map(() => text(line)),
       ),
     { ...body, hoatDong } as LessonBody,
   );

@@ -1,19 +1,24 @@
 /** The fields of a lesson plan as its editor shows them, and where each lives in the body. */
-import { LESSON_TEXT_LIMITS, type LessonBody, type LessonUnitKey } from "#core/teach/lesson-model.ts";
+import {
+  LESSON_LIST_LIMITS,
+  LESSON_TEXT_LIMITS,
+  type LessonBody,
+  type LessonUnitKey,
+} from "#core/teach/lesson-model.ts";
 import { listExcessText } from "../../texts/limit-texts.ts";
 
 type Lists = Omit<LessonBody["mucTieu"], "nangLuc"> & LessonBody["mucTieu"]["nangLuc"] & LessonBody["thietBi"];
 export type PlanListKey = keyof Lists;
-type PlanListField = { key: PlanListKey; label: string; unit: LessonUnitKey; lines: number; section: "I" | "II" };
+type PlanListField = { key: PlanListKey; label: string; unit: LessonUnitKey; section: "I" | "II" };
 
 export const planListFields: PlanListField[] = [
-  { key: "kienThuc", label: "Về kiến thức", unit: "muc_tieu.kien_thuc", lines: 10, section: "I" },
-  { key: "chung", label: "Năng lực chung", unit: "muc_tieu.nang_luc_chung", lines: 6, section: "I" },
-  { key: "dacThu", label: "Năng lực đặc thù", unit: "muc_tieu.nang_luc_dac_thu", lines: 8, section: "I" },
-  { key: "so", label: "Năng lực số", unit: "muc_tieu.nang_luc_so", lines: 4, section: "I" },
-  { key: "phamChat", label: "Về phẩm chất", unit: "muc_tieu.pham_chat", lines: 6, section: "I" },
-  { key: "giaoVien", label: "Giáo viên", unit: "thiet_bi.giao_vien", lines: 10, section: "II" },
-  { key: "hocSinh", label: "Học sinh", unit: "thiet_bi.hoc_sinh", lines: 10, section: "II" },
+  { key: "kienThuc", label: "Về kiến thức", unit: "muc_tieu.kien_thuc", section: "I" },
+  { key: "chung", label: "Năng lực chung", unit: "muc_tieu.nang_luc_chung", section: "I" },
+  { key: "dacThu", label: "Năng lực đặc thù", unit: "muc_tieu.nang_luc_dac_thu", section: "I" },
+  { key: "so", label: "Năng lực số", unit: "muc_tieu.nang_luc_so", section: "I" },
+  { key: "phamChat", label: "Về phẩm chất", unit: "muc_tieu.pham_chat", section: "I" },
+  { key: "giaoVien", label: "Giáo viên", unit: "thiet_bi.giao_vien", section: "II" },
+  { key: "hocSinh", label: "Học sinh", unit: "thiet_bi.hoc_sinh", section: "II" },
 ];
 
 export const activityTextFields = [
@@ -45,8 +50,11 @@ export const trimLessonLists = (body: LessonBody) =>
 
 /** The lists that hold more than a plan can, each with the sentence that says so. */
 export const overfullLists = (body: LessonBody) =>
-  planListFields.flatMap(({ key, label, lines }) => {
-    const excess = listExcessText(readLessonList(body, key), { lines, length: LESSON_TEXT_LIMITS.line });
+  planListFields.flatMap(({ key, label }) => {
+    const excess = listExcessText(readLessonList(body, key), {
+      lines: LESSON_LIST_LIMITS[key],
+      length: LESSON_TEXT_LIMITS.line,
+    });
     return excess ? [{ key, label, excess }] : [];
   });
 
