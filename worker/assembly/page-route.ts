@@ -67,12 +67,11 @@ function repairRuns(runs: FontText[], join: (texts: string[]) => string) {
   return { texts: repaired.map(({ text }) => text), legacyEncoding, legacySigns };
 }
 
-/** However short the text is, and whatever languages it mixes. A scanner's guess gives itself away by a few words. */
+/** However short the text is, and whatever languages it mixes. */
 function isSound({ typeset, runs }: ReadPage, texts: string[], legacyRatio: number) {
   // A bullet or a tall bracket without a Unicode name takes nothing from the words.
   const worded = runs.flatMap((run, index) => (isSignFont(run.font) ? [] : { ...run, text: texts[index]! }));
-  const { minSyllableRatio, minUsableSyllableRatio } = readingThresholds;
-  return isSoundText(textOf(buildFragments(worded)), legacyRatio, typeset ? minUsableSyllableRatio : minSyllableRatio);
+  return isSoundText(textOf(buildFragments(worded)), legacyRatio, !typeset);
 }
 
 /** Whether the page's own text is dwarfed by its pictures. A watermark that is laid out like tiles counts once. */

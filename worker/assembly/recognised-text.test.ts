@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { foldAccents } from "#core/base/plain-text.ts";
 import type { ReadPage } from "../read-page.ts";
 import { DOCUMENT_ID, lines, page, run } from "../testing/pages.ts";
 import { assembleReading } from "./assemble-reading.ts";
@@ -35,6 +36,7 @@ test.each<[string, Partial<ReadPage>, string[], string, string[]]>([
     [`pdf_text: ${GUESS.join(" ")}`],
   ],
   ["a scanner's guess", { ...scan, runs: lines(GUESS, 50, 100) }, EXAM, "text_ok ok", [exam]],
+  ["a guess without accents", { ...scan, runs: lines(EXAM.map(foldAccents), 50, 100) }, EXAM, "text_ok ok", [exam]],
   [
     "sound text under a watermark",
     { ...scan, runs: lines(ODD, 50, 100) },

@@ -45,9 +45,9 @@ export function judgeText(
 
 /**
  * Whether text came out of its fonts whole. Words that are no syllables prove nothing here: only accented ones that are
- * none, stumps, and letters that cannot be spoken do.
+ * none, stumps, and letters that cannot be spoken do. A scanner's guess shows itself by a few of them, or has no accents.
  */
-export function isSoundText(text: string, legacyRatio: number, minSyllables: number) {
+export function isSoundText(text: string, legacyRatio: number, mayBeGuess: boolean) {
   // Formulas have letters of their own, and abbreviations such as "CĐR" no vowel.
   const words = vietnameseWords(text).filter((word) => word !== word.toUpperCase());
   const mostly = (items: string[], test: (word: string) => boolean, share: number) =>
@@ -55,7 +55,8 @@ export function isSoundText(text: string, legacyRatio: number, minSyllables: num
   return (
     /[\p{L}\p{N}]/u.test(text) &&
     !isDamaged(brokenRatioOf(text), legacyRatio) &&
-    mostly(words.filter(isAccented), isVietnameseSyllable, minSyllables) &&
+    mostly(words.filter(isAccented), isVietnameseSyllable, mayBeGuess ? minSyllableRatio : minUsableSyllableRatio) &&
+    (!mayBeGuess || shareOf(words, isAccented) > FOREIGN.maxVietnamese) &&
     mostly(words, isLatinWord, MIN_SPEAKABLE) &&
     shareOf(words, (word) => STUMP.test(word)) <= MAX_STUMPS
   );
