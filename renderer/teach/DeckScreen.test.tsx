@@ -73,7 +73,7 @@ test("a new deck takes the template used last; a setup that was refused is kept,
   expect(saved).toMatchObject({ mauId: TEMPLATE, ghiChu: "Nhiều ví dụ", quiz: [3, 2, 1, 0] });
 });
 
-test("the frame is not replaced under an edit, and only its own messages count", async () => {
+test("the frame is not replaced under an edit, and only what is typed in it on the slide in sight counts", async () => {
   const bridge = open(fakeDeck());
   const frame = await screen.findByTitle<HTMLIFrameElement>("Slide 1");
   fireEvent.load(frame);
@@ -81,8 +81,14 @@ test("the frame is not replaced under an edit, and only its own messages count",
     fireEvent(window, new MessageEvent("message", { data, source }));
   const newestPage = () => [...document.querySelectorAll("iframe")].at(-1)!.src.split("/").at(-1);
 
-  post({ lx: "text", id: "s0001", t: 0, html: "giả" }, window);
-  post({ lx: "text", id: "s0001", t: 0, html: "thật" });
+  function edit(id: string, html: string, source = frame.contentWindow) {
+    for (const lx of ["dang-go", "text"]) post({ lx, id, t: 0, html }, source);
+  }
+  edit("s0001", "không ai gõ");
+  frame.focus();
+  edit("s0001", "giả", window);
+  edit("s0002", "ở slide khác");
+  edit("s0001", "thật");
   post({ lx: "dang-sua", on: true });
   await waitFor(() => expect(bridge.inputsOf("deckFrameUrl")).toHaveLength(2));
   await act(async () => {});

@@ -86,6 +86,8 @@ export function DeckFrame<Page extends FramePage>({
     const from = source && pages.find((each) => frames.current.get(each)?.contentWindow === source);
     const message = DeckFrameMessage.safeParse(data).data;
     if (!from || !message) return;
+    // Nobody types into a frame without the focus.
+    if (message.lx === "dang-go" && document.activeElement !== frames.current.get(from)) return;
     if (ports[0]) ports[0].onmessage = ({ data }) => shown.current.set(from, Count.safeParse(data).data ?? from.start);
     if (message.lx === "san-sang" && from === page && from !== front) setStack({ front: page, replaced: front });
     // A page that loads names the slide it was made for, which the teacher may have left since.

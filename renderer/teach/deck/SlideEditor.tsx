@@ -75,8 +75,9 @@ function Slides({ view, selected, onSelect, present, onPresentOpened }: Editor) 
   const isOutdated = (page: EditorPage) => page.rewrites !== rewrites || page.proposalId !== view.deXuat?.id;
 
   function receive(message: DeckFrameMessage, from: EditorPage) {
-    if (message.lx === "text") edits.applySlideTextEdit(message);
-    if (message.lx === "dang-go") edits.noteTyping(message);
+    // A slide's script can post these too: only what is typed on the slide in sight is the teacher's, wherever it ends.
+    if (message.lx === "dang-go" && message.id === slide.id) edits.noteTyping(message);
+    if (message.lx === "text") edits.saveTyping();
     if (message.lx === "dang-sua") {
       // The page in which the teacher begins to type stays, and one that was to replace it is given up.
       if (message.on) setShown(from);
