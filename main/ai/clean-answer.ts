@@ -21,6 +21,8 @@ const LOST_BACKSLASH = /[\b\f\n\r\t](?=([\p{L}\p{M}]+))(?<!(?:\$\$|\\\[?|egin\{\
 
 /** With one backslash of two, what parts the rows has become a blank. */
 const UNPARTED_ROWS = /\\begin\{(?:(?!\\(?:\\|begin|end)).)*\\end/gs;
+/** One that is meant stands right behind what it parts, as in "10\ \text{m}". */
+const LOST_ROW_END = /(?<=\s)\\(?=\s)|\\(?=\n)/g;
 
 /** "\f" for a form feed. */
 const written = (control: string) => JSON.stringify(control).slice(1, -1);
@@ -35,7 +37,7 @@ function withTexRestored(text: string) {
     const isLost = /[\b\f\r]/.test(control) || (formula && formula.start < at);
     return isLost && COMMANDS.has(written(control).slice(1) + letters) ? written(control) : control;
   });
-  return restored.replace(UNPARTED_ROWS, (rows) => rows.replace(/\\(?=\s)/g, "\\\\"));
+  return restored.replace(UNPARTED_ROWS, (rows) => rows.replace(LOST_ROW_END, "\\\\"));
 }
 
 function cleanText(text: string, key: string) {
