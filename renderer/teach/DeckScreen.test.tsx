@@ -95,7 +95,12 @@ test("the frame is not replaced under an edit, and only what is typed in it on t
   expect(newestPage()).toBe("page1");
   expect(bridge.inputsOf("saveDeckSlide")).toMatchObject([{ slide: { html: '<h2 data-lx-t="0">thật</h2>' } }]);
 
-  // The page that waits was made for the first slide.
+  // A turn that follows no press is the script's own. The page that waits was made for the first slide.
+  const userActivation = { isActive: false };
+  Object.assign(navigator, { userActivation });
+  post({ lx: "slide", n: 1 });
+  expect(screen.getByText("1 / 3")).toBeDefined();
+  userActivation.isActive = true;
   post({ lx: "slide", n: 2 });
   await screen.findByText("3 / 3");
   post({ lx: "dang-sua", on: false });

@@ -52,7 +52,8 @@ export function SlideStage<Page extends FramePage>({
 
   function receive(message: DeckFrameMessage, from: Page) {
     if (message.lx !== "slide") return onMessage?.(message, from);
-    if (message.n === frameIndex.current || message.n >= count) return;
+    // A slide's script can say so too, but only the teacher presses a key or the mouse before it.
+    if (message.n === frameIndex.current || message.n >= count || !navigator.userActivation.isActive) return;
     frameIndex.current = message.n;
     onSlide(message.n);
   }
