@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { fitBlock, PAPER_PAGE } from "./fit.ts";
 import { fitFormula } from "./fit-formula.ts";
+import { cell, row, table, textToInlines } from "./nodes.ts";
 
 const tex = String.raw;
 
@@ -20,3 +22,8 @@ test.each([
   [tex`\def\a{1} a + b + c + d + e + \a`, tex`‹\def\a{1} a + b + c + d + e + \a›`],
   [tex`a + b + c + d + e + \frac{`, tex`a + b + c + d + e + \frac{`],
 ])("%s", (formula, expected) => expect(lines(formula)).toBe(expected));
+
+test("long formulas side by side leave the words of their table at full size", () => {
+  const long = cell(textToInlines(tex`$\sqrt{${"a + ".repeat(20)} b}$`));
+  expect(fitBlock(table(["steps"], [65, 35], 0, [row([long, long])]), PAPER_PAGE)).not.toHaveProperty("scale");
+});

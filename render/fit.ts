@@ -109,8 +109,8 @@ function withColumns(cells: PrintCell[]) {
   });
 }
 
-/** The percentage of the page that each column needs at full size. */
-function neededWidths({ widths, rows }: PrintTable, { face, size, width }: PageMeasures) {
+/** The longest word or formula of each column, in ems. */
+function longestWords({ widths, rows }: PrintTable, face: Face) {
   const words = widths.map(() => 0);
   for (const { cls, cells } of rows) {
     const bold = cls.includes("head") || cls.includes("total");
@@ -118,15 +118,23 @@ function neededWidths({ widths, rows }: PrintTable, { face, size, width }: PageM
       if (cell.span === 1) words[start] = Math.max(words[start] ?? 0, longestWord(cell.c, face, bold));
     }
   }
-  return words.map((word) => (100 * (word * size + CELL_EDGES)) / width);
+  return words;
 }
 
 /** Below this a table could not be read at all. */
 const SMALLEST_TABLE = 0.36;
 
-/** Columns with room to spare give it to those that are too narrow. When that is not enough, the table is set smaller. */
-function fitColumns(table: PrintTable, page: PageMeasures): PrintTable {
-  const needed = neededWidths(table, page);
+/**
+ * Columns with room to spare give it to those that are too narrow. When that is not enough, long formulas are set
+ * smaller, and then the table.
+ */
+function fitColumns(table: PrintTable, { face, size, width }: PageMeasures): PrintTable {
+  const words = longestWords(table, face);
+  const neededFor = (longest: number) =>
+    words.map((word) => (100 * (Math.min(word, longest) * size + CELL_EDGES)) / width);
+  let longest = Math.max(...words);
+  while (longest > LONGEST_WORD + 1 && sum(neededFor(longest)) > 100) longest -= 1;
+  const needed = neededFor(longest);
   const leastAt = (percent: number) => needed.map((width) => Math.ceil((width * percent) / 100));
   let percent = 100;
   while (sum(leastAt(percent)) > 100 && percent > 100 * SMALLEST_TABLE) percent -= 2;

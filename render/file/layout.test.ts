@@ -34,11 +34,13 @@ test.each([
   ],
   ["a school alone", "@Trường: A\n@Số: số 7", [["34/66", `A|${NATION}`, `_|${MOTTO}`, "|_", "số 7|"]]],
   [
-    "an official letter, and a decision on a page of its own",
-    "@Cơ quan: A\n@Số: 1\n@V/v: mời họp\nKính gửi: B\n@Trang mới\n@Cơ quan: A\n@Số: 2\n# Quyết định\n**QUYẾT ĐỊNH:**",
+    "an official letter with an appendix, and a decision on a page of its own",
+    "@Cơ quan: A\n@Số: 1\n@V/v: mời họp\nKính gửi: B\n# Phụ lục\n@Trang mới\n@Cơ quan: A\n@Số: 2\n# Quyết định\n**QUYẾT ĐỊNH**:",
     [
       ["34/66", `A|${NATION}`, `_|${MOTTO}`, "|_", "Số: 1 V/v mời họp|"],
       "justify,indent: Kính gửi: B",
+      "title: PHỤ LỤC",
+      "rule",
       "break",
       ["34/66", `A|${NATION}`, `_|${MOTTO}`, "|_", "Số: 2|"],
       "title: QUYẾT ĐỊNH",

@@ -23,7 +23,7 @@ const ONLY_DOTS = /^[.…]{20,}$/;
 const WRITING_LINE = ".".repeat(132);
 
 /** What follows is decided. It stands in the middle. */
-const ENACTMENT = /^\**QUYẾT (?:ĐỊNH|NGHỊ) ?:?\**$/;
+const ENACTMENT = /^\**QUYẾT (?:ĐỊNH|NGHỊ)[ :*]*$/;
 
 const isDirective =
   (...names: DirectiveName[]) =>
@@ -36,7 +36,7 @@ const beginsHead = isDirective("org", "number", "nation");
 const isBreak = isDirective("break");
 const isSubject = isDirective("subject");
 const isSignaturePart = isDirective("date", "sign", "recipients");
-const isTitle = (block: FileBlock) => block.kind === "heading" && block.level === 1;
+const isTitle = (block: FileBlock | undefined) => block?.kind === "heading" && block.level === 1;
 
 const lastText = (directives: Directive[], wanted: DirectiveName) =>
   directives.findLast(({ name, text }) => name === wanted && text)?.text ?? null;
@@ -47,10 +47,13 @@ function splitDocuments(blocks: FileBlock[]) {
   return [0, ...starts].map((start, index) => blocks.slice(start, starts[index]));
 }
 
-/** The fields of the head stand before the title or, in a letter, which has none, before anything else. */
+/**
+ * The fields of the head stand before the title or, without one, before anything else. They are a letter's when no
+ * title follows them: a later one heads its appendix.
+ */
 function splitHead(blocks: FileBlock[]) {
   const titleAt = blocks.findIndex(isTitle);
-  const isField = titleAt >= 0 ? isHeadField : isLetterField;
+  const isField = isTitle(blocks.find((block) => !isLetterField(block))) ? isHeadField : isLetterField;
   const bodyAt = titleAt >= 0 ? titleAt : blocks.findIndex((block) => !isField(block));
   const before = bodyAt >= 0 ? blocks.slice(0, bodyAt) : blocks;
   const fields = before.filter(isField);

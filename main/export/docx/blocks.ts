@@ -147,7 +147,7 @@ function blockFor(context: DocxContext, block: PrintBlock, previous?: PrintBlock
     case "rule":
       return shortLine(context.textWidth * 0.35, 200, keep);
     case "break":
-      return spacer(false, true);
+      return next ? spacer(false, true) : [];
   }
 }
 

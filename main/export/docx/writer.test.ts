@@ -89,9 +89,10 @@ test("an exam with both marks is a sound package whose documents each count thei
 });
 
 test("an administrative file is a sound package, with no number on its first page and no footer", async () => {
-  const text = "@Cơ quan: Sở | Trường\n# Kế hoạch\n|a|b|\n|-|-|\n|1||\n@Ký: GV | Lan\n@Cắt\n@Trang mới\n> $x^2$";
+  const text =
+    "@Cơ quan: Sở | Trường\n# Kế hoạch\n|a|b|\n|-|-|\n|1||\n@Ký: GV | Lan\n@Cắt\n@Trang mới\n> $x^2$\n@Trang mới";
   const parts = await expectSound(await writeFileDocx({ document: fileDocument("Tệp", text), title: "Tệp" }));
-  expect(parts["word/document.xml"]).toContain("<w:titlePg/>");
+  expect(parts["word/document.xml"]!.match(/<w:(?:titlePg|pageBreakBefore)\/>/g)).toHaveLength(2);
   expect(
     partsNamed(parts, /^word\/(header|footer)\d+\.xml$/)
       .map(textOf)
