@@ -11,9 +11,8 @@ import { Icon } from "../kit/icons.tsx";
 import { isFocusLost } from "../shell/focus.ts";
 import { keyGuard } from "../shell/key-guards.ts";
 import { type ErrorText, useCommandAction } from "../shell/use-command-action.ts";
+import { artifactTexts } from "../texts/artifact-texts.ts";
 import { dateTimeLabel } from "../texts/dates.ts";
-import { examMessages } from "../texts/exam-messages.ts";
-import { examScreenTexts } from "../texts/exam-screen-texts.ts";
 
 type Judged = {
   artifact: ArtifactHead;
@@ -78,7 +77,7 @@ export const ViolationList = <Violation extends Pick<GateViolation, "key" | "lev
           <Icon name={acked ? "check" : "warning"} size={16} />
           <p>
             {text(violation)}
-            {acked && ackedAt && <small>{examScreenTexts.acked(dateTimeLabel(ackedAt))}</small>}
+            {acked && ackedAt && <small>{artifactTexts.acked(dateTimeLabel(ackedAt))}</small>}
           </p>
           {actions(violation)}
         </li>
@@ -104,7 +103,7 @@ export function ApproveButton({
   const reasonId = useId();
   const { blockingOutsideP10, unackedWarnings } = view.gates;
   if (view.version.status === "approved")
-    return view.export.clean && <Banner tone="success">{examScreenTexts.approvedClean}</Banner>;
+    return view.export.clean && <Banner tone="success">{artifactTexts.approvedClean}</Banner>;
   if (view.readOnly) return null;
 
   async function confirm() {
@@ -113,7 +112,7 @@ export function ApproveButton({
   }
 
   const isBlocked = blockingOutsideP10 > 0 || unackedWarnings > 0;
-  const reason = jobLock ?? (isBlocked && examMessages.approveBlocked(blockingOutsideP10, unackedWarnings));
+  const reason = jobLock ?? (isBlocked && artifactTexts.approveBlocked(blockingOutsideP10, unackedWarnings));
   return (
     <>
       <div className="lx-check__approve">
@@ -137,7 +136,7 @@ export function ApproveButton({
       {asking && (
         <ConfirmDialog
           title="Duyệt"
-          message={examMessages.approveConfirm(`v${view.version.seq}`, view.artifact.title)}
+          message={artifactTexts.approveConfirm(`v${view.version.seq}`, view.artifact.title)}
           confirmLabel="Duyệt"
           busy={busy}
           onConfirmKeyDown={keyGuard}

@@ -8,10 +8,9 @@ import type { GateCode } from "#core/teach/gates.ts";
 import { Banner } from "../kit/Banner.tsx";
 import { Pill, type PillTone } from "../kit/Pill.tsx";
 import { Table, TableCell, TableHead, TableRow } from "../kit/Table.tsx";
+import { artifactTexts } from "../texts/artifact-texts.ts";
 import { dateTimeLabel } from "../texts/dates.ts";
 import { gateResultLabel, versionStatusLabels, watermarkReasonTexts } from "../texts/exam-labels.ts";
-import { examMessages } from "../texts/exam-messages.ts";
-import { examScreenTexts } from "../texts/exam-screen-texts.ts";
 
 export const VersionPill = ({ status }: { status: VersionStatus }) => (
   <Pill tone={status === "approved" ? "good" : "warn"}>{versionStatusLabels[status]}</Pill>
@@ -59,7 +58,7 @@ export function VersionCard({
 
 export const SampleNote = () => (
   <Banner tone="info" live={false}>
-    {examScreenTexts.sampleNote}
+    {artifactTexts.sampleNote}
   </Banner>
 );
 
@@ -111,7 +110,7 @@ export const GateTable = ({ rows }: { rows: GateLine[] }) => (
       .filter(({ result }) => result === "broken")
       .map(({ code }) => (
         <Banner key={code} tone="error">
-          {examMessages.gateBroken(code)}
+          {artifactTexts.gateBroken(code)}
         </Banner>
       ))}
   </>
@@ -121,12 +120,12 @@ export const GateTable = ({ rows }: { rows: GateLine[] }) => (
 export const WatermarkReasons = ({ state: { clean, reasons, blocking } }: { state: ExportState }) =>
   !clean && (
     <Banner tone="warning" live={false}>
-      <p>{examMessages.watermarkHead}</p>
+      <p>{artifactTexts.watermarkHead}</p>
       <ul className="lx-watermark-reasons" aria-label="Lý do dấu chìm">
         {reasons.map((reason) => (
           <li key={reason}>{watermarkReasonTexts[reason](blocking)}</li>
         ))}
       </ul>
-      {blocking > 0 && <p>{examMessages.blocking(blocking)}</p>}
+      {blocking > 0 && <p>{artifactTexts.blocking(blocking)}</p>}
     </Banner>
   );

@@ -7,7 +7,7 @@ import { fitFormula } from "#render/fit-formula.ts";
 import { TEX_OPTIONS, typesetInText } from "#render/typeset.ts";
 import { classes } from "../kit/classes.ts";
 import { inPlace } from "../kit/in-place.tsx";
-import { examScreenTexts } from "../texts/exam-screen-texts.ts";
+import { artifactTexts } from "../texts/artifact-texts.ts";
 
 /** The MathML is what a screen reader speaks. */
 const SCREEN_OPTIONS = { ...TEX_OPTIONS, output: "htmlAndMathml" } as const;
@@ -28,7 +28,7 @@ const MathSpan = memo(({ tex, display = false }: Formula) => {
   const fence = display ? "$$" : "$";
   if (html === null)
     return (
-      <span className="lx-ex-tex-error" title={examScreenTexts.mathError}>
+      <span className="lx-ex-tex-error" title={artifactTexts.mathError}>
         {fence + tex + fence}
       </span>
     );

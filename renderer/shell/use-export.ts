@@ -1,8 +1,8 @@
 /** How a screen writes a file. The teacher may leave before it is written: the frame then tells the result. */
 import { useRef, useSyncExternalStore } from "react";
 import type { CommandReply } from "#core/base/errors.ts";
+import { artifactTexts } from "../texts/artifact-texts.ts";
 import { errorMessage } from "../texts/error-messages.ts";
-import { examScreenTexts } from "../texts/exam-screen-texts.ts";
 import { type ErrorText, useCommandAction } from "./use-command-action.ts";
 
 type Result = { tone: "success" | "error"; text: string };
@@ -33,7 +33,7 @@ export function useExport(errorText: ErrorText = errorMessage) {
     const reply = await run(call);
     if (!reply || place.current) return reply;
     if (!reply.ok) tellInFrame({ tone: "error", text: errorText(reply.code, reply) });
-    else if (reply.data.fileName) tellInFrame({ tone: "success", text: examScreenTexts.saved(reply.data.fileName) });
+    else if (reply.data.fileName) tellInFrame({ tone: "success", text: artifactTexts.saved(reply.data.fileName) });
     return reply;
   }
   return { ...action, write, place };

@@ -12,8 +12,8 @@ import type { DeckView, LessonView } from "#core/teach/view.ts";
 import { clipText, projectLoadingScreenContext, spreadFact } from "../assistant/screen-contexts.ts";
 import type { ScreenContext } from "../assistant/store.ts";
 import { isJobRunning } from "../screens/jobs/job-status.ts";
+import { artifactTexts } from "../texts/artifact-texts.ts";
 import { versionStatusLabels } from "../texts/exam-labels.ts";
-import { examScreenTexts } from "../texts/exam-screen-texts.ts";
 import { reviewFailureText, slideKindLabels, teachGateNames, teachGateResultLabel } from "../texts/teach-labels.ts";
 import { isSample, selectedSlideNumber, type TeachView } from "./view.ts";
 
@@ -54,7 +54,7 @@ export function lessonScreenFacts(view: LessonView, step: string, activity: numb
   const outcomes = setup.chuDe.yccd.map(({ ma, text }) => `${ma}: ${text}`);
   return contextOf(view, {
     setup: `Giáo án ${setupText(setup)}, 1 tiết 45 phút.`,
-    yccd: outcomes.length > 0 ? `YCCĐ của chủ đề: ${outcomes.join("; ")}.` : `${examScreenTexts.topicNoYccd}.`,
+    yccd: outcomes.length > 0 ? `YCCĐ của chủ đề: ${outcomes.join("; ")}.` : `${artifactTexts.topicNoYccd}.`,
     status: `Phiên bản v${seq}, ${versionStatusLabels[status]}, ${body ? "đã có thân giáo án" : "chưa sinh thân giáo án"}.`,
     gates: gatesText(view),
     minutes: body && minutesText(body),

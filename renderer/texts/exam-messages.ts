@@ -26,20 +26,6 @@ export const examMessages = {
   verifyAgain: "Bấm Kiểm chứng lại, hoặc kiểm từng câu trước khi duyệt.",
   readAnswers: "Thầy cô đọc lại các câu và đáp án trước khi dùng đề.",
   answersToCheck: (count: number) => `${count} câu cần kiểm đáp án.`,
-  stampMissing: (pack: string) => `Phiên bản thiếu thông tin của gói ${pack}. Sinh lại đề khi gói trên máy hợp lệ.`,
-  gateBroken: (code: string) =>
-    `Phép kiểm ${code} không kiểm được đơn vị nào nên kết quả không được coi là đạt. Kiểm tra dữ liệu đầu vào.`,
-  blocking: (count: number) =>
-    `Còn ${count} vi phạm mức chặn. Sửa hết để xuất bản chính thức, hoặc xuất bản nháp có dấu VELMORA.`,
-  watermarkHead: "Bản xuất mang dấu chìm VELMORA vì:",
-  aiNote:
-    "Nội dung do AI sinh nên có thể có sai sót. Thầy cô kiểm tra và chỉnh lại đáp án, hình, số liệu trước khi dùng trên lớp.",
-  approveConfirm: (version: string, title: string) =>
-    `Duyệt phiên bản ${version} của ${title}? Bằng chứng duyệt được lưu vào phiên bản. Sửa sau khi duyệt sẽ tạo phiên bản mới.`,
-  approveBlocked: (blocking: number, warnings: number) =>
-    `Chưa duyệt được: còn ${blocking} vi phạm mức chặn và ${warnings} cảnh báo chưa xác nhận.`,
-  regenerateConfirm: (cost: string) =>
-    `Sinh lại tạo phiên bản mới, chi phí ước tính ${cost}. Phiên bản hiện tại giữ trong lịch sử.`,
   codesRange: `Số mã đề phải từ 1 đến ${MAX_EXAM_CODES}.`,
   exportedOther: (summary: string) =>
     `Lần xuất trước dùng ${summary}. Đề và đáp án phải xuất cùng tuỳ chọn: thầy cô xuất lại cả hai.`,

@@ -1,4 +1,4 @@
-/** Labels, hints and states of the exam screens; some serve lesson plans and decks too. Points are passed as text. */
+/** Labels, hints and states of the exam screens. Points are passed as text. */
 import { FIRST_EXAM_CODE, MAX_EXAM_CODES } from "#core/artifact/exam-code.ts";
 import { MAX_MATRIX_ROWS, MAX_QUESTIONS } from "#core/exam/setup.ts";
 import { MAX_ITEMS_PER_CALL } from "#core/exam/skills.ts";
@@ -9,7 +9,6 @@ export const examScreenTexts = {
     `Ma trận có ${total} câu. Một đề có tối đa ${MAX_QUESTIONS} câu, mỗi chủ đề tối đa ${MAX_ITEMS_PER_CALL} câu. Bớt số câu rồi bấm Sinh câu hỏi.`,
   subjectLocked: "Đề đã có câu hỏi nên không đổi môn, lớp được. Muốn đổi, thầy cô tạo đề mới.",
   prefilledMark: "Trợ lý điền",
-  topicNoYccd: "Chủ đề chưa có YCCĐ trong khung",
   essaysFrom: (list: string) => `Tự luận lấy từ: ${list}.`,
   tnEach: (points: string) => `Mỗi câu trắc nghiệm ${points} điểm.`,
   tnDiff: (each: string, count: number, total: string, diff: string, tn: string) =>
@@ -22,14 +21,11 @@ export const examScreenTexts = {
   noteSent: "Gửi cho AI cùng ma trận",
   topicsLeftOut: (count: number) =>
     `Ma trận đã đủ ${MAX_MATRIX_ROWS} dòng nên ${count} chủ đề của chương này chưa được thêm. Xoá bớt dòng rồi chọn lại chương.`,
-  estimateUnknown: "Chưa đủ số liệu để ước tính chi phí.",
-  estimateOverBudget: "Ước tính vượt phần ngân sách tháng còn lại.",
   jobItems: (part: number, parts: number, attempt: number) =>
     `Đang sinh câu hỏi · phần ${part}/${parts} · lượt ${attempt}`,
   jobVerify: "Đang kiểm chứng đáp án",
   workExam: "Đang soạn đề",
   workVerify: "Đang kiểm chứng đề",
-  jobCancelled: "Đã huỷ. Phiên bản hiện tại giữ nguyên.",
   csvImported: (count: number, dropped: number) =>
     dropped > 0
       ? `Đã nhập ${count} dòng từ tệp CSV, bỏ ${dropped} dòng vì ma trận đã đủ dòng.`
@@ -39,20 +35,13 @@ export const examScreenTexts = {
   reviewStart: "Kiểm từng câu",
   reviewKeys: "Enter xác nhận câu đang chọn, mũi tên lên, xuống để chuyển câu, E để sửa, Esc để thoát.",
   confirmAnswer: (label: string) => `Xác nhận đáp án ${label}`,
-  acked: (time: string) => `Đã xác nhận lúc ${time}`,
   essayPointsTitle: "Điểm tự luận",
   essayPointsGuide:
     "Hướng dẫn chấm không tự đổi theo. Sau khi đổi điểm của một bài, thầy cô bấm Sửa ở bài đó và chia lại điểm các ý cho khớp.",
   essayPointsSum: (sum: string, total: string) => `Tổng ${sum} trên ${total} điểm của phần tự luận.`,
   noQuestions: "Chưa có câu hỏi. Lập ma trận ở bước Thiết lập rồi bấm Sinh câu hỏi.",
-  mathError: "Công thức chưa đọc được",
 
   // Export and checks
-  approvedClean: "Đã duyệt. Bản xuất của phiên bản này không mang dấu VELMORA.",
-  exporting: "Đang dựng tệp…",
-  saved: (file: string) => `Đã lưu ${file}.`,
-  sampleNote: "Nội dung mẫu do Lessora soạn sẵn để thầy cô xem và thử sửa. Thầy cô kiểm tra trước khi dùng trên lớp.",
-  gateNoteHtml: "Không áp dụng (kết xuất HTML)",
   gateNoteFigures: "Tắt trong bản này",
   codesFromAssistant: (count: number) => `Trợ lý điền ${count} mã đề; đổi ở bước Xuất.`,
   codesHint: (last: number) => `Từ 1 đến ${MAX_EXAM_CODES}, mã ${FIRST_EXAM_CODE} đến ${last}.`,

@@ -4,8 +4,8 @@ import { CURRICULUM_PACKAGE_CODE, MUC_DO_NAMES } from "#core/base/subjects.ts";
 import type { ExamViolationKind, GateViolation } from "#core/exam/gates.ts";
 import type { ExamModel } from "#core/exam/model.ts";
 import { formatPoints } from "#core/exam/points.ts";
+import { artifactTexts } from "./artifact-texts.ts";
 import { questionLabel } from "./exam-labels.ts";
-import { examMessages } from "./exam-messages.ts";
 
 type Facts = {
   /** The question's; empty when the violation names none. */
@@ -34,8 +34,8 @@ const examViolationTemplates: Record<ExamViolationKind, (facts: Facts) => string
   anchor_missing: ({ label }) => `${label}: chưa neo YCCĐ`,
   anchor_wrong_topic: ({ label }) => `${label}: mã neo không thuộc chủ đề`,
   topic_no_yccd: ({ label }) => `${label}: chủ đề chưa có YCCĐ`,
-  stamp_missing: () => examMessages.stampMissing(CURRICULUM_PACKAGE_CODE),
-  stamp_mismatch: () => examMessages.stampMissing(CURRICULUM_PACKAGE_CODE),
+  stamp_missing: () => artifactTexts.stampMissing(CURRICULUM_PACKAGE_CODE),
+  stamp_mismatch: () => artifactTexts.stampMissing(CURRICULUM_PACKAGE_CODE),
   essay_plan: ({ ackable, label, topic, level, need, have }) =>
     ackable
       ? `${label}: tự luận ở ${topic} · ${level}, ô mà thiết lập không lấy tự luận. Xác nhận nếu thầy cô cố ý đổi, sửa mức hoặc chủ đề của bài, hoặc bấm Sinh lại.`

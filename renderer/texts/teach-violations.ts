@@ -3,7 +3,7 @@ import { CURRICULUM_PACKAGE_CODE, MUC_DO_LEVELS, MUC_DO_NAMES } from "#core/base
 import type { TeachGateViolation, TeachViolationKind } from "#core/teach/gates.ts";
 import { STEP_NAMES } from "#core/teach/lesson-body.ts";
 import type { DeckView, LessonView } from "#core/teach/view.ts";
-import { examMessages } from "./exam-messages.ts";
+import { artifactTexts } from "./artifact-texts.ts";
 import { teachCheckTexts } from "./teach-check-texts.ts";
 import { teachTexts } from "./teach-texts.ts";
 
@@ -55,7 +55,7 @@ export function teachViolationText(view: LessonView | DeckView, violation: Teach
       return "Phiên bản chưa được duyệt";
     case "stamp_missing":
     case "stamp_mismatch":
-      return examMessages.stampMissing(CURRICULUM_PACKAGE_CODE);
+      return artifactTexts.stampMissing(CURRICULUM_PACKAGE_CODE);
   }
 }
 

@@ -14,9 +14,8 @@ import { Loading } from "../../kit/Loading.tsx";
 import { keyGuard } from "../../shell/key-guards.ts";
 import { type ErrorText, useCommandAction } from "../../shell/use-command-action.ts";
 import type { QueryError } from "../../shell/use-command-query.ts";
+import { artifactTexts } from "../../texts/artifact-texts.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
-import { examMessages } from "../../texts/exam-messages.ts";
-import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
 import { formatDecimal, formatMoneyRounded, roundDecimalString } from "../../texts/formats.ts";
 import { alwaysEstimate } from "./always-estimate.ts";
 
@@ -26,7 +25,7 @@ const estimateRange = (lower: string | null, upper: string | null) =>
     : `${formatDecimal(roundDecimalString(lower))} đến ${formatMoneyRounded(upper)}`;
 
 export const rangeText = ({ lower, upper }: Pick<CostEstimate, "lower" | "upper">) =>
-  estimateRange(lower, upper) ?? examScreenTexts.estimateUnknown;
+  estimateRange(lower, upper) ?? artifactTexts.estimateUnknown;
 
 export const countCalls = (steps: { calls: number }[]) => steps.reduce((sum, { calls }) => sum + calls, 0);
 
@@ -133,8 +132,8 @@ function EstimateBody({
           <p className="lx-estimate__note">Ngân sách tháng còn {formatMoneyRounded(estimate.budgetRemaining)}</p>
         )}
       </div>
-      {estimate.overBudget && <Banner tone="warning">{overBudgetText ?? examScreenTexts.estimateOverBudget}</Banner>}
-      {regenerate && <Banner tone="info">{examMessages.regenerateConfirm(range ?? "?")}</Banner>}
+      {estimate.overBudget && <Banner tone="warning">{overBudgetText ?? artifactTexts.estimateOverBudget}</Banner>}
+      {regenerate && <Banner tone="info">{artifactTexts.regenerateConfirm(range ?? "?")}</Banner>}
     </>
   );
 }

@@ -8,6 +8,7 @@ import { Button } from "../../kit/Button.tsx";
 import { LoadingSkeleton } from "../../kit/LoadingSkeleton.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { useCommandAction } from "../../shell/use-command-action.ts";
+import { artifactTexts } from "../../texts/artifact-texts.ts";
 import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { DeckTiles } from "./DeckTiles.tsx";
@@ -84,7 +85,7 @@ export function ExamJobStatus({
   if (job.status === "cancelled" && !stoppedCheck) {
     return (
       <Banner tone="info" action={(job.verifyOnly || job.regenerate) && again}>
-        {examScreenTexts.jobCancelled}
+        {artifactTexts.jobCancelled}
       </Banner>
     );
   }
@@ -145,7 +146,7 @@ export function TeachJobStatus({
     const again = (job.regenerate || view.kind === "deck") && action("Thử lại", onRetry);
     return (
       <Banner tone="info" action={again}>
-        {examScreenTexts.jobCancelled}
+        {artifactTexts.jobCancelled}
       </Banner>
     );
   }

@@ -9,9 +9,8 @@ import { Button } from "../../kit/Button.tsx";
 import { isJobRunning } from "../../screens/jobs/job-status.ts";
 import { callCommand } from "../../shell/bridge.ts";
 import { useCommandAction } from "../../shell/use-command-action.ts";
+import { artifactTexts } from "../../texts/artifact-texts.ts";
 import { teachErrorText } from "../../texts/error-messages.ts";
-import { examMessages } from "../../texts/exam-messages.ts";
-import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
 import { teachGateNames } from "../../texts/teach-labels.ts";
 import { teachViolationSummary, teachViolationText } from "../../texts/teach-violations.ts";
 import { isSample, jobLock, type TeachView } from "../view.ts";
@@ -22,8 +21,8 @@ const commands = {
 } as const;
 
 const gateNoteTexts: Record<TeachGateNote, string> = {
-  html_renderer: examScreenTexts.gateNoteHtml,
-  no_yccd: examScreenTexts.topicNoYccd,
+  html_renderer: artifactTexts.gateNoteHtml,
+  no_yccd: artifactTexts.topicNoYccd,
 };
 
 export function TeachCheckPanel({
@@ -110,6 +109,6 @@ const AiContentNote = ({ view }: { view: TeachView }) =>
     <SampleNote />
   ) : (
     <Banner tone="info" live={false}>
-      {examMessages.aiNote}
+      {artifactTexts.aiNote}
     </Banner>
   );

@@ -7,8 +7,8 @@ import { Button } from "../../kit/Button.tsx";
 import { callCommand } from "../../shell/bridge.ts";
 import { keyGuard } from "../../shell/key-guards.ts";
 import { useExport } from "../../shell/use-export.ts";
+import { artifactTexts } from "../../texts/artifact-texts.ts";
 import { teachErrorText } from "../../texts/error-messages.ts";
-import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
 import type { TeachView } from "../view.ts";
 
 const exportButtonLabels = { pdf: "Xuất PDF", docx: "Xuất DOCX", pptx: "Xuất PPTX" };
@@ -66,7 +66,7 @@ export const TeachExportBar = ({
         </Button>
       )}
     </div>
-    <p role="status">{running ? examScreenTexts.exporting : saved && examScreenTexts.saved(saved.fileName)}</p>
+    <p role="status">{running ? artifactTexts.exporting : saved && artifactTexts.saved(saved.fileName)}</p>
     {error && <Banner tone="error">{error}</Banner>}
   </div>
 );

@@ -17,7 +17,7 @@ import { Button } from "../../kit/Button.tsx";
 import { Checkbox } from "../../kit/Checkbox.tsx";
 import { inPlace } from "../../kit/in-place.tsx";
 import { Textarea } from "../../kit/Textarea.tsx";
-import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
+import { artifactTexts } from "../../texts/artifact-texts.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { lessonUnitLabels, stepLabel } from "../../texts/teach-violations.ts";
 import { CountInput } from "../CountInput.tsx";
@@ -71,7 +71,7 @@ export const ActivityEditor = memo(({ k, activity, yccd, edited, disabled, figur
       </header>
       <fieldset className="lx-activity__outcomes" aria-label="YCCĐ liên kết">
         <legend>YCCĐ liên kết {mark("yccd")}</legend>
-        {yccd.length === 0 && <p>{examScreenTexts.topicNoYccd}</p>}
+        {yccd.length === 0 && <p>{artifactTexts.topicNoYccd}</p>}
         {yccd.map(({ ma, text }) => {
           const isTicked = activity.yccd.includes(ma);
           return (

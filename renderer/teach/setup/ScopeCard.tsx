@@ -3,7 +3,7 @@ import { textMathView } from "../../artifact/math.tsx";
 import { Card } from "../../kit/Card.tsx";
 import { Infotip } from "../../kit/Infotip.tsx";
 import { Pill } from "../../kit/Pill.tsx";
-import { examScreenTexts } from "../../texts/exam-screen-texts.ts";
+import { artifactTexts } from "../../texts/artifact-texts.ts";
 import { teachCheckTexts } from "../../texts/teach-check-texts.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { scopeText, type TeachView } from "../view.ts";
@@ -46,7 +46,7 @@ export function ScopeCard({ view: { kind, model, stamp } }: { view: TeachView })
         ))}
       </dl>
       {tuyBien || chuDe.yccd.length === 0 ? (
-        <p className="lx-teach-form__note">{tuyBien ? teachTexts.customScope : examScreenTexts.topicNoYccd}</p>
+        <p className="lx-teach-form__note">{tuyBien ? teachTexts.customScope : artifactTexts.topicNoYccd}</p>
       ) : (
         <ol className="lx-scope__outcomes" aria-label="YCCĐ của chủ đề">
           {chuDe.yccd.map(({ ma, text }) => (

@@ -11,6 +11,7 @@ import { Button } from "../../../kit/Button.tsx";
 import { Pill, type PillTone } from "../../../kit/Pill.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
 import { appTexts } from "../../../texts/app-texts.ts";
+import { artifactTexts } from "../../../texts/artifact-texts.ts";
 import { examGateNames, questionLabel } from "../../../texts/exam-labels.ts";
 import { examMessages } from "../../../texts/exam-messages.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
@@ -58,7 +59,7 @@ function ExamAiNote({ exam }: { exam: ExamView }) {
     <SampleNote />
   ) : (
     <Banner tone="info" live={false}>
-      {examMessages.aiNote}
+      {artifactTexts.aiNote}
     </Banner>
   );
 }
@@ -127,7 +128,7 @@ const ApproveExamButton = ({ exam }: { exam: ExamView }) => (
 );
 
 const gateNotes: Record<ExamGateNote, string> = {
-  html_renderer: examScreenTexts.gateNoteHtml,
+  html_renderer: artifactTexts.gateNoteHtml,
   figures_off: examScreenTexts.gateNoteFigures,
 };
 

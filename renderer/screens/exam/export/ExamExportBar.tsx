@@ -11,6 +11,7 @@ import { Segmented } from "../../../kit/Segmented.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
 import { repeatGuard } from "../../../shell/key-guards.ts";
 import { useExport } from "../../../shell/use-export.ts";
+import { artifactTexts } from "../../../texts/artifact-texts.ts";
 import { examExportDocumentLabels, examPartLabel } from "../../../texts/exam-labels.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 
@@ -57,7 +58,7 @@ export function ExamExportBar({
     if (!reply?.ok || !reply.data.saved) return;
     const { exportId, fileName, pages } = reply.data;
     const pagesText = pages ? ` ${examScreenTexts.printedPages(exportPagesText(view, document, pages))}` : "";
-    setResult({ exportId, text: examScreenTexts.saved(fileName) + pagesText });
+    setResult({ exportId, text: artifactTexts.saved(fileName) + pagesText });
   }
 
   return (
@@ -95,7 +96,7 @@ export function ExamExportBar({
         )}
         {waiting && <p id={waitingId}>{waitingTexts[waiting]}</p>}
       </div>
-      <p role="status">{busy ? examScreenTexts.exporting : result?.text}</p>
+      <p role="status">{busy ? artifactTexts.exporting : result?.text}</p>
       {error && <Banner tone="error">{error}</Banner>}
     </div>
   );

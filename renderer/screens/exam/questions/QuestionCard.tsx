@@ -12,6 +12,7 @@ import { Button } from "../../../kit/Button.tsx";
 import { classes } from "../../../kit/classes.ts";
 import { Pill } from "../../../kit/Pill.tsx";
 import { repeatGuard } from "../../../shell/key-guards.ts";
+import { artifactTexts } from "../../../texts/artifact-texts.ts";
 import { dateTimeLabel } from "../../../texts/dates.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 
@@ -69,7 +70,7 @@ function CardContent({ exam, question, label, selected, violations, busy, readOn
           {question.loai === "tl" && <span>{formatPoints(question.diem)} điểm</span>}
           {flag && !flag.acked && <Pill tone="warn">Cần xác nhận đáp án</Pill>}
           {flag?.acked && (
-            <Pill tone="good" title={flag.ackedAt ? examScreenTexts.acked(dateTimeLabel(flag.ackedAt)) : undefined}>
+            <Pill tone="good" title={flag.ackedAt ? artifactTexts.acked(dateTimeLabel(flag.ackedAt)) : undefined}>
               Đã xác nhận
             </Pill>
           )}

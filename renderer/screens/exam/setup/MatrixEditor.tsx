@@ -20,6 +20,7 @@ import { callCommand } from "../../../shell/bridge.ts";
 import { goToField } from "../../../shell/focus.ts";
 import { repeatGuard } from "../../../shell/key-guards.ts";
 import { useCommandAction } from "../../../shell/use-command-action.ts";
+import { artifactTexts } from "../../../texts/artifact-texts.ts";
 import { errorMessage } from "../../../texts/error-messages.ts";
 import { examMessages } from "../../../texts/exam-messages.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
@@ -179,7 +180,7 @@ const TopicRow = ({
       ) : (
         row.chuDe
       )}
-      <small>{row.yccd.length > 0 ? `${row.yccd.length} YCCĐ` : examScreenTexts.topicNoYccd}</small>
+      <small>{row.yccd.length > 0 ? `${row.yccd.length} YCCĐ` : artifactTexts.topicNoYccd}</small>
     </TableCell>
     {MUC_DO_LEVELS.map((level) => (
       <TableCell key={level}>
@@ -293,7 +294,7 @@ function MatrixTools({ rows, disabled, onChange, children }: Rows & { children: 
     const reply = await saving.run(() => callCommand("saveMatrixCsv", { text: matrixCsvText(rows) }));
     if (!reply) return;
     if (!reply.ok) setNotice({ tone: "error", text: errorMessage(reply.code, reply) });
-    else setNotice(reply.data.fileName ? { tone: "success", text: examScreenTexts.saved(reply.data.fileName) } : null);
+    else setNotice(reply.data.fileName ? { tone: "success", text: artifactTexts.saved(reply.data.fileName) } : null);
   }
 
   return (

@@ -6,6 +6,7 @@ import { MAX_ESSAYS, type MatrixRow } from "#core/exam/setup.ts";
 import { textMathView } from "../../../artifact/math.tsx";
 import { Infotip } from "../../../kit/Infotip.tsx";
 import { Input } from "../../../kit/Input.tsx";
+import { artifactTexts } from "../../../texts/artifact-texts.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 import { LevelBar } from "../LevelBar.tsx";
 import { typedCount } from "./edits.ts";
@@ -91,7 +92,7 @@ const Outcomes = ({ matrix }: { matrix: MatrixRow[] }) => (
       <div key={key}>
         <h4>{chuDe}</h4>
         {yccd.length === 0 ? (
-          <p>{examScreenTexts.topicNoYccd}</p>
+          <p>{artifactTexts.topicNoYccd}</p>
         ) : (
           <ol>
             {yccd.map(({ ma, text }) => (
