@@ -53,11 +53,12 @@ test("texts become boxes and leave the picture; formulas stay in it", async () =
   expect([await isPictureBlank(bytes, 1), await isPictureBlank(bytes, 2)]).toEqual([true, false]);
 });
 
-test("the marks and lines of a text go into its box; overlines and the markers of a list stay in the picture", async () => {
+test("the marks and lines of a text go into its box; overlines, bars and the markers of a list stay in the picture", async () => {
   const inBoxes = `<p>clean<u><b>ed</b></u></p>
     <div style="text-decoration:line-through red"><p style="user-select:none;-webkit-text-fill-color:red;text-shadow:0 2px red">goed</p></div>
     <p>walk<b style="background:linear-gradient(#0000 60%, #ff08 60%);border:2px solid red;padding:0 8px">s</b></p>`;
-  const inPicture = ["<ol><li>a</li></ol>", '<p style="text-decoration:overline">abc</p>'];
+  const bar = '<h1>a<span style="display:block;height:9px;background:red"></span></h1>';
+  const inPicture = ["<ol><li>a</li></ol>", '<p style="text-decoration:overline">abc</p>', bar];
   const bytes = await exported(
     "pptx",
     [inBoxes, ...inPicture].map((html) => ({ html })),
@@ -68,7 +69,7 @@ test("the marks and lines of a text go into its box; overlines and the markers o
     expect.stringContaining('strike="sngStrike"'),
     expect.stringMatching(/>walk<.* u="sng".*<a:highlight><a:srgbClr val="FAFD76".*<a:uFill>.*"FF0000".*>s</),
   ]);
-  expect(await Promise.all([1, 2, 3].map((n) => isPictureBlank(bytes, n)))).toEqual([true, false, false]);
+  expect(await Promise.all([1, 2, 3, 4].map((n) => isPictureBlank(bytes, n)))).toEqual([true, false, false, false]);
 });
 
 test("only running text wraps; titles, short lines and code keep the lines that they had", async () => {

@@ -31,13 +31,13 @@ const UNDERLINES: Record<string, NonNullable<Run["underline"]>["style"]> = {
 
 /**
  * Only the letters go, with the lines through and under them. A highlight reaches nothing else: borders in the text's
- * colour stay, and so do the labels and bullets that a stylesheet draws.
+ * colour stay, and so do the labels and bullets that a stylesheet draws, and a bar or a dot, which is an empty tag.
  */
 const hiddenLetters = new Highlight();
 const HIDING_STYLE = `
 ::highlight(lx-pptx-an) { color: transparent; -webkit-text-fill-color: transparent }
 .lx-pptx-an, .lx-pptx-an * { text-shadow: none !important }
-.lx-pptx-an * { background: none !important; border-color: transparent !important }`;
+.lx-pptx-an :not(:empty) { background: none !important; border-color: transparent !important }`;
 
 /** Computed colours may be in any notation; painted one over the other, they are four bytes. */
 function hexColour(...colours: string[]) {
