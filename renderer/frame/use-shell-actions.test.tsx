@@ -83,7 +83,9 @@ test("two cards pressed in a row are both begun", async () => {
   const { actions } = openActions();
   await act(() => Promise.all([actions.prefillTeach(card), actions.prefillTeach(card)]));
   await waitFor(() => expect(bridge.inputsOf("getDeck")).toHaveLength(2));
-  await waitFor(() => expect(location.hash).toContain(bridge.inputsOf("getDeck")[1]!.artifactId));
+  // The second one does not take the teacher away from the setup of the first.
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+  expect(location.hash).toContain(bridge.inputsOf("getDeck")[0]!.artifactId);
 });
 
 test.each<[string, Partial<DialogProps>, Parameters<DialogProps["onCreated"]>[0], string]>([

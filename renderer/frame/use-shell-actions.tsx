@@ -8,6 +8,7 @@ import { cleanWishText } from "../assistant/use-wish-rewrite.ts";
 import { CreateExamDialog, NewTeachDialog, QuickStartJob } from "../screens/home/lazy-dialogs.ts";
 import { CreateProjectDialog } from "../screens/projects/CreateProjectDialog.tsx";
 import { callCommand } from "../shell/bridge.ts";
+import { screenStays } from "../shell/focus.ts";
 import { navigate } from "../shell/navigation.ts";
 import { artifactRoute, projectRoute } from "../shell/routes.ts";
 import type { NewTeachPrefill, NewTeachResult } from "../teach/NewTeachDialog.tsx";
@@ -33,8 +34,9 @@ export function useShellActions() {
     createProject: setNewProject,
     async prefillSetup(prefill, asked) {
       const ghiChu = cleanWishText(asked);
+      const stays = screenStays();
       const reply = await callCommand("createExam", { projectId: null, prefill, ghiChu, from: "assistant" });
-      if (reply.ok) begin({ kind: "exam", ...reply.data });
+      if (reply.ok) begin({ kind: "exam", ...reply.data, stays });
       return reply.ok;
     },
     async prefillTeach(card, asked) {
@@ -56,6 +58,7 @@ export function useShellActions() {
         setNewTeach({ projectId: null, prefill, startNow: true });
         return true;
       }
+      const stays = screenStays();
       const reply = await callCommand("createTeach", {
         projectId: null,
         scope: { mon, lop, ...scope },
@@ -65,7 +68,7 @@ export function useShellActions() {
         kind,
         ghiChu,
       });
-      if (reply.ok) begin({ kind, ...reply.data });
+      if (reply.ok) begin({ kind, ...reply.data, stays });
       return reply.ok;
     },
     openTool(tool, projectId) {

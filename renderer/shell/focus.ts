@@ -11,15 +11,20 @@ export function isFocusLost() {
   return !holder || holder === document.body || !holder.isConnected;
 }
 
-/** For a reply that comes late: whether the teacher is still on the screen and the control from which she asked. */
-export function placeOfAsking() {
-  const { hash } = location;
-  const { activeElement } = document;
-  return { isLeft: () => location.hash !== hash || !(isFocusLost() || document.activeElement === activeElement) };
-}
-
 /** While one is open, the keys of the screen behind it rest. */
 export const hasOpenDialog = () => document.querySelector('[role="dialog"]') !== null;
+
+/** Asked when a late reply comes: whether the teacher is still on the screen, and so may be taken to another one. */
+export function screenStays() {
+  const { hash } = location;
+  return () => location.hash === hash && !hasOpenDialog();
+}
+
+/** The same for the control that she pressed, and for the focus. */
+export function focusStays() {
+  const pressed = document.activeElement;
+  return () => isFocusLost() || document.activeElement === pressed;
+}
 
 /** Scrolls no further than it takes to show the element. Goes straight to `ref`. */
 export function bringIntoView(element: HTMLElement | null) {

@@ -13,7 +13,13 @@ import { navigate } from "../../shell/navigation.ts";
 import { artifactRoute } from "../../shell/routes.ts";
 import { useNoteJob } from "../store.ts";
 
-export type QuickStartRequest = { kind: "exam" | "lesson" | "deck"; projectId: string; artifactId: string };
+export type QuickStartRequest = {
+  kind: "exam" | "lesson" | "deck";
+  projectId: string;
+  artifactId: string;
+  /** Whether the teacher may still be taken to the setup. */
+  stays?: () => boolean;
+};
 
 type StartFacts = { versionId: string; revision: number; name: string; subject: string };
 
@@ -66,7 +72,11 @@ export function QuickStartJob({
   }
 
   const load = useEffectEvent(() => (kind === "exam" ? loadExamStart(start) : loadTeachStart(start)));
-  const goOn = useEffectEvent((loaded: StartFacts | null) => (loaded ? setFacts(loaded) : leave()));
+  const goOn = useEffectEvent((loaded: StartFacts | null) => {
+    if (loaded) setFacts(loaded);
+    else if (start.stays?.() === false) onDone(false);
+    else leave();
+  });
   useEffect(() => {
     let isShown = true;
     load().then((loaded) => isShown && goOn(loaded));

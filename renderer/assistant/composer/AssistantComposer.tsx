@@ -5,7 +5,7 @@ import type { Level } from "#core/base/vocabularies.ts";
 import { Button } from "../../kit/Button.tsx";
 import { IconButton } from "../../kit/IconButton.tsx";
 import { Icon } from "../../kit/icons.tsx";
-import { placeOfAsking } from "../../shell/focus.ts";
+import { focusStays } from "../../shell/focus.ts";
 import { isComposingKey, keyGuard } from "../../shell/key-guards.ts";
 import { assistantShortcutLabel } from "../../shell/shortcuts.ts";
 import { appTexts } from "../../texts/app-texts.ts";
@@ -86,9 +86,9 @@ export function AssistantComposer({
   const andFocus =
     <Args extends unknown[]>(act: (...args: Args) => unknown) =>
     async (...args: Args) => {
-      const place = placeOfAsking();
+      const stays = focusStays();
       await act(...args);
-      if (!place.isLeft()) focus();
+      if (stays()) focus();
     };
 
   const placement = variant === "panel" ? "above" : "below";

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { ErrorReply } from "#core/base/errors.ts";
 import type { Level } from "#core/base/vocabularies.ts";
 import { callCommand } from "../../shell/bridge.ts";
-import { placeOfAsking } from "../../shell/focus.ts";
+import { screenStays } from "../../shell/focus.ts";
 import { appTexts } from "../../texts/app-texts.ts";
 import { assistantTexts } from "../../texts/assistant-texts.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
@@ -31,12 +31,12 @@ export function useAttachFile(projectId: string | null, newProjectLevel: Level |
   }
 
   async function beginProject(level: Level): Promise<AttachNotice> {
-    const place = placeOfAsking();
+    const stays = screenStays();
     const reply = await callCommand("importDocumentNewProject", { level });
     if (!reply.ok) return failure(reply);
     const { projectId, documentId } = reply.data;
     if (projectId && documentId) addFile(projectId, documentId);
-    if (projectId && !place.isLeft()) actions?.openScreen("project", projectId);
+    if (projectId && stays()) actions?.openScreen("project", projectId);
     return null;
   }
 

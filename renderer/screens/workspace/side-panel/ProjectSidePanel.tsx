@@ -8,7 +8,7 @@ import { Banner } from "../../../kit/Banner.tsx";
 import { Button } from "../../../kit/Button.tsx";
 import { Icon, type IconName } from "../../../kit/icons.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
-import { placeOfAsking } from "../../../shell/focus.ts";
+import { focusStays, screenStays } from "../../../shell/focus.ts";
 import { lazyScreen } from "../../../shell/lazy-screen.tsx";
 import { dateLabel } from "../../../texts/dates.ts";
 import { errorMessage } from "../../../texts/error-messages.ts";
@@ -63,9 +63,9 @@ export function ProjectSidePanel({
     setImporting(false);
   }
   async function runNow({ id: scheduleId }: ProjectSchedule) {
-    const place = placeOfAsking();
+    const stays = [screenStays(), focusStays()];
     const reply = await report(callCommand("runProjectSchedule", { id: project.id, scheduleId }));
-    if (reply.ok && !place.isLeft()) onOpenChat(reply.data.conversationId);
+    if (reply.ok && stays.every((holds) => holds())) onOpenChat(reply.data.conversationId);
   }
 
   const shared = { project, run, onClose: () => setDialog(null) };
