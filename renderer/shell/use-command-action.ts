@@ -27,3 +27,10 @@ export function useCommandAction(errorText: ErrorText = errorMessage) {
 
   return { busy, error, run };
 }
+
+/** For a save's reply: whether `edited` is still what was sent. What was typed since is yet to be saved. */
+export function useUntouched(edited: unknown) {
+  const newest = useRef(edited);
+  newest.current = edited;
+  return () => newest.current === edited;
+}

@@ -20,7 +20,7 @@ import { callCommand } from "../../shell/bridge.ts";
 import { focusIfIdle } from "../../shell/focus.ts";
 import { navigate } from "../../shell/navigation.ts";
 import { projectRoute, type Route } from "../../shell/routes.ts";
-import { useCommandAction } from "../../shell/use-command-action.ts";
+import { useCommandAction, useUntouched } from "../../shell/use-command-action.ts";
 import { useCommandQuery } from "../../shell/use-command-query.ts";
 import { errorMessage } from "../../texts/error-messages.ts";
 import { NewWorkDialog } from "../home/new-work.tsx";
@@ -73,14 +73,12 @@ function Report({ report, project }: { report: ResearchReport; project?: Project
   const closeDialog = () => setDialog(null);
   const { busy, error, run } = useCommandAction((code) => errorMessage(code));
 
-  async function rename(title: string) {
-    if ((await run(() => callCommand("renameResearch", { id, title })))?.ok) closeDialog();
-  }
+  const rename = async (title: string) => (await run(() => callCommand("renameResearch", { id, title })))?.ok;
   async function remove() {
     if ((await run(() => callCommand("deleteResearch", { id })))?.ok) navigate(projectRoute(projectId));
   }
   async function makeDeck() {
-    if ((await run(() => callCommand("researchToDocument", { id })))?.ok) setDialog("deck");
+    if ((await run(() => callCommand("researchToDocument", { id })))?.ok) setDialog((open) => open ?? "deck");
   }
 
   return (
@@ -147,11 +145,15 @@ function RenameDialog({
 }: {
   title: string;
   busy: boolean;
-  onRename: (title: string) => void;
+  onRename: (title: string) => Promise<boolean | undefined>;
   onCancel: () => void;
 }) {
   const [draft, setDraft] = useState(title);
   const name = draft.trim();
+  const isUntouched = useUntouched(draft);
+  async function save() {
+    if ((await onRename(name)) && isUntouched()) onCancel();
+  }
   return (
     <ConfirmDialog
       title="Đổi tên báo cáo"
@@ -159,13 +161,13 @@ function RenameDialog({
       confirmLabel="Lưu"
       busy={busy}
       confirmDisabled={name === ""}
-      onConfirm={() => onRename(name)}
+      onConfirm={save}
       onCancel={onCancel}
     >
       <form
         onSubmit={(event) => {
           event.preventDefault();
-          if (name !== "") onRename(name);
+          if (name !== "") save();
         }}
       >
         <Input
