@@ -63,4 +63,9 @@ test("a question and a message that are being written outlive the program", { ti
   await named("textbox", "Phương án B").wait();
   const texts = () => app.page.$$eval("textarea", (fields) => fields.map(({ value }) => value));
   await expect.poll(texts, PATIENCE).toEqual(expect.arrayContaining(["Bốn", "Câu này khó"]));
+
+  await open("#/home");
+  await app.page.waitForSelector(".lx-as-composer--hero textarea:focus");
+  await app.page.keyboard.type("!");
+  await expect.poll(texts, PATIENCE).toEqual(["Câu này khó!"]);
 });

@@ -1,5 +1,6 @@
 import "./AssistantComposer.css";
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { MESSAGE_MAX } from "#core/assistant/input.ts";
 import type { AssistantMode } from "#core/assistant/mode.ts";
 import type { Level } from "#core/base/vocabularies.ts";
 import { Button } from "../../kit/Button.tsx";
@@ -57,6 +58,8 @@ export function AssistantComposer({
   const modeChanges = useModeChanges(kieu);
 
   const served = useServedFocusToken();
+  // A draft that has come along from another screen is gone on with at its end.
+  useEffect(() => field.current?.setSelectionRange(MESSAGE_MAX, MESSAGE_MAX), []);
   useEffect(() => {
     if (autoFocus) field.current?.focus();
   }, [autoFocus]);

@@ -16,6 +16,7 @@ const failure = (reply: ErrorReply): AttachNotice => ({ tone: "error", text: err
 export function useAttachFile(projectId: string | null, newProjectLevel: Level | undefined) {
   const actions = useAssistantActions();
   const addFile = useAssistant((store) => store.addFile);
+  const requestFocus = useAssistant((store) => store.requestFocus);
   const [busy, setBusy] = useState(false);
   const [notice, setNotice] = useState<AttachNotice>(null);
   // With the next question the news of the file is old.
@@ -36,7 +37,11 @@ export function useAttachFile(projectId: string | null, newProjectLevel: Level |
     if (!reply.ok) return failure(reply);
     const { projectId, documentId } = reply.data;
     if (projectId && documentId) addFile(projectId, documentId);
-    if (projectId && stays()) actions?.openScreen("project", projectId);
+    if (projectId && stays()) {
+      actions?.openScreen("project", projectId);
+      // Its own composer goes on with the draft.
+      requestFocus();
+    }
     return null;
   }
 
