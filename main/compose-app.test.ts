@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { COMMANDS } from "#core/commands.ts";
 import { insertJob } from "#data/ai/jobs.ts";
@@ -26,7 +27,9 @@ test("every start turns the AI of all projects on again, and the stop closes the
   app.start();
   const answer = await dispatchCommand(app.handlers, "getProject", { id: project.id });
   expect(answer).toMatchObject({ ok: true, data: { project: { ...project, aiOff: false } } });
-  await app.stop();
+  const lastCommand = sleep(50).then(() => dispatchCommand(app.handlers, "getStoreSummary", {}));
+  await app.stop(lastCommand);
+  expect(await lastCommand).toMatchObject({ ok: true });
   expect(app.core.store.isOpen()).toBe(false);
   expect(await dispatchCommand(app.handlers, "getStoreSummary", {})).toEqual({ ok: false, code: "STORE_FAILED" });
 });
