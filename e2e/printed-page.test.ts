@@ -170,6 +170,12 @@ test.each([
   expect(pagesOf("coi thi")).toEqual(pagesOf("last"));
 });
 
+test("wherever a page ends, a page break leaves none empty", async () => {
+  const lines = range(8).flatMap((n): PrintBlock[] => [...range(28 + n).map(() => text("dòng")), { t: "break" }]);
+  const pieces = await print(lines, { file: true });
+  expect(new Set(having(pieces, "dòng").map(({ page }) => page)).size).toBe(pieces.at(-1)!.page + 1);
+});
+
 test("wherever a page ends, a plan's signatures have its last step above them", async () => {
   const plan = lessonPlanDocument({ setup: teachSetup(), body: lessonBody() } as LessonModel);
   const ending = plan.blocks.slice(-3);
