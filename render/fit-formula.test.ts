@@ -23,7 +23,12 @@ test.each([
   [tex`a + b + c + d + e + \frac{`, tex`a + b + c + d + e + \frac{`],
 ])("%s", (formula, expected) => expect(lines(formula)).toBe(expected));
 
-test("long formulas side by side leave the words of their table at full size", () => {
-  const long = cell(textToInlines(tex`$\sqrt{${"a + ".repeat(20)} b}$`));
-  expect(fitBlock(table(["steps"], [65, 35], 0, [row([long, long])]), PAPER_PAGE)).not.toHaveProperty("scale");
+const long = tex`$\sqrt{${"a + ".repeat(20)} b}$`;
+test.each([
+  ["words", "x", [71, 29]],
+  ["another one", long, [51, 49]],
+])("beside %s a long formula is set smaller, and not its table", (_, beside, widths) => {
+  const cells = [long, beside].map((text) => cell(textToInlines(text)));
+  const given = table(["steps"], [65, 35], 0, [row(cells)]);
+  expect(fitBlock(given, PAPER_PAGE)).toEqual({ ...given, widths, rows: expect.anything() });
 });

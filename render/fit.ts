@@ -73,6 +73,8 @@ const fitContent = (content: PrintInline[], room: number): PrintInline[] =>
 
 /** In ems. An address may be longer; it breaks rather than take the room of all other columns. */
 const LONGEST_WORD = 14;
+/** With more room for a formula, the column beside it would hold a word a line. */
+const LONGEST_FORMULA = 28;
 /** A machine may take some Vietnamese letters from a wider face, and a table's lines do not shrink with it. */
 const WORD_SLACK = { share: 1.05, perAccent: 0.12 };
 /** A blank to fill in is as good when it is shorter. */
@@ -132,8 +134,8 @@ function fitColumns(table: PrintTable, { face, size, width }: PageMeasures): Pri
   const words = longestWords(table, face);
   const neededFor = (longest: number) =>
     words.map((word) => (100 * (Math.min(word, longest) * size + CELL_EDGES)) / width);
-  let longest = Math.max(...words);
-  while (longest > LONGEST_WORD + 1 && sum(neededFor(longest)) > 100) longest -= 1;
+  let longest = LONGEST_FORMULA;
+  while (longest > LONGEST_WORD && sum(neededFor(longest)) > 100) longest -= 1;
   const needed = neededFor(longest);
   const leastAt = (percent: number) => needed.map((width) => Math.ceil((width * percent) / 100));
   let percent = 100;
