@@ -60,7 +60,7 @@ test("text that lies on its side is read along its lines, and boxed where it is 
 });
 
 test("a watermark is no heading, and cuts no sentence", async () => {
-  const mark = "BT /F 40 Tf 0.7 0.7 -0.7 0.7 50 690 Tm «BẢN NHÁP» Tj ET";
+  const mark = "BT /F 40 Tf 0.7 0.7 -0.7 0.7 50 690 Tm «B» Tj /G 40 Tf «Ả» Tj /F 40 Tf «N NHÁP» Tj ET";
   const bytes = pdfFile([`${textPage("Học sinh làm", "bài ở nhà.")} ${mark}`]);
   const { blocks } = assembleReading(await readPdfPages(bytes), DOCUMENT_ID);
   expect(blocks.map(({ type, text }) => `${type}: ${text}`)).toEqual([

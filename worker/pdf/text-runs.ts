@@ -39,18 +39,24 @@ interface OpenRun {
   setting: Setting;
 }
 
+const isSlanted = ({ dx, dy }: Setting) => Math.max(Math.abs(dx), Math.abs(dy)) < 0.99;
+
+/** A line at an angle keeps the letters of its second font: no layout would join them to it later. */
 const isSetAlike = (a: Setting, b: Setting) =>
   a === b ||
-  (a.font.name === b.font.name && Math.abs(a.size - b.size) < SAME_SIZE_POINTS && a.dx * b.dx + a.dy * b.dy > 0.99);
+  ((a.font.name === b.font.name || isSlanted(a)) &&
+    Math.abs(a.size - b.size) < SAME_SIZE_POINTS &&
+    a.dx * b.dx + a.dy * b.dy > 0.99);
 
-function finish({ text, x, y, length, setting: { font, size, dx, dy } }: OpenRun): TextRun {
+function finish({ text, x, y, length, setting }: OpenRun): TextRun {
+  const { font, size, dx, dy } = setting;
   const letters = mapLargeSigns(text, font.name)
     .replace(LIGATURE, (ligature) => ligature.normalize("NFKC"))
     .replaceAll("\0", "\ufffd");
   // Upright text, as in the head of a narrow column, is as wide as its letters are high.
   const w = length * Math.abs(dx) + size * Math.abs(dy);
   const run = { text: mapSymbolText(letters, font.name), x, base: y, w, size, font: font.name, bold: font.bold };
-  return Math.max(Math.abs(dx), Math.abs(dy)) < 0.99 ? { ...run, slanted: true } : run;
+  return isSlanted(setting) ? { ...run, slanted: true } : run;
 }
 
 function withoutOverprints(runs: OpenRun[]) {

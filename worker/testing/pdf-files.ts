@@ -12,9 +12,12 @@ interface PdfOptions {
   strayKids?: string[];
 }
 
+const fontNamed = (name: string) =>
+  `<< /Type /Font /Subtype /Type1 /BaseFont /${name} /FirstChar 33 /LastChar 255 /Widths [${"500 ".repeat(223)}] /ToUnicode 4 0 R >>`;
+
 /**
- * Each page is given by its content stream, in which text stands between « and ». The one font, /F, has glyphs of half
- * an em; the one picture, /I, is 2 by 2 pixels.
+ * Each page is given by its content stream, in which text stands between « and ». The fonts, /F and /G, have glyphs of
+ * half an em; the one picture, /I, is 2 by 2 pixels.
  */
 export function pdfFile(contents: string[], { font = "Times", pageEntries = "", strayKids = [] }: PdfOptions = {}) {
   const chars = [...new Set(contents.flatMap((content) => content.match(/(?<=«)[^»]*/g) ?? []).join(""))];
@@ -26,14 +29,14 @@ export function pdfFile(contents: string[], { font = "Times", pageEntries = "", 
     ...contents.map(
       (_, index) =>
         `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] ${pageEntries} /Contents ${6 + index} 0 R
-          /Resources << /Font << /F 3 0 R >> /XObject << /I 5 0 R >> >> >>`,
+          /Resources << /Font << /F 3 0 R /G ${fontNamed("Courier")} >> /XObject << /I 5 0 R >> >> >>`,
     ),
     ...strayKids,
   ];
   const objects = [
     "<< /Type /Catalog /Pages 2 0 R >>",
     `<< /Type /Pages /Count ${kids.length} /Kids [${kids.map((_, index) => `${6 + contents.length + index} 0 R`).join(" ")}] >>`,
-    `<< /Type /Font /Subtype /Type1 /BaseFont /${font} /FirstChar 33 /LastChar 255 /Widths [${"500 ".repeat(223)}] /ToUnicode 4 0 R >>`,
+    fontNamed(font),
     stream(`1 begincodespacerange <00> <ff> endcodespacerange\n${toUnicode}`),
     stream(
       "ff ee dd cc>",
