@@ -9,7 +9,9 @@ const INLINE_TEXT_MAX: typeof Frame.INLINE_TEXT_MAX = 4000;
 
 const TEXT = "[data-lx-t]";
 
+/** A caret that got into a formula, as the Home key puts it there, could neither write nor leave. */
 const EDITING_STYLE = `
+.lx-dang-sua .lx-tex { user-select: none }
 .lx-dang-sua ${TEXT} { cursor: text; user-select: text }
 .lx-dang-sua ${TEXT}:hover { outline: 2px dashed rgba(0,0,0,.35); outline-offset: 4px }
 .lx-dang-sua ${TEXT}[contenteditable="true"] { outline: 2px solid #2f7d4f; outline-offset: 4px }`;

@@ -147,7 +147,7 @@ const editing = (on: boolean) => ({ lx: "dang-sua", on });
 const edited = (t: number, html: string) => [editing(true), { lx: "text", id: "s0001", t, html }, editing(false)];
 
 test("texts are edited in place, and come back with their formulas as TeX", async () => {
-  const html = String.raw`<p>Cho \(a &lt; b\) và</p><h2>Tên</h2><div data-lx-cau><button data-lx-chon>A</button></div>`;
+  const html = String.raw`<p>\(a &lt; b\) và</p><h2>Tên</h2><div data-lx-cau><button data-lx-chon>A</button></div>`;
   const deck = await openDeck("sua", {}, { html });
   const { frame, page } = deck;
   const paste = (text: string) =>
@@ -163,11 +163,13 @@ test("texts are edited in place, and come back with their formulas as TeX", asyn
 
   await frame.click("p");
   await page.keyboard.type(" c");
+  await deck.press("Home", "ArrowLeft");
+  await page.keyboard.type("Cho");
   await frame.click("h2");
   await paste("<b>\vmột \r\n hai");
   await deck.press("ArrowLeft", "Enter");
   expect(await deck.heard()).toEqual([
-    ...edited(0, String.raw`Cho \(a &lt; b\) và c`),
+    ...edited(0, String.raw`Cho\(a &lt; b\) và c`),
     ...edited(1, "Tên&lt;b&gt; một hai"),
   ]);
 
