@@ -46,6 +46,7 @@ test.each([
   ["∑ a × n", { sizeRatio: 1.5 }, "paragraph"],
   ["MAE = n", { sizeRatio: 1.5 }, "paragraph"],
   ["• Lời nói đầu", { sizeRatio: 1.15 }, "list_item"],
+  ["✓ Lời nói đầu", { sizeRatio: 1.15 }, "paragraph"],
   ["Chương 1. Mở đầu .... 3", { bold: true }, "list_item"],
   ["Hình 3. Sơ đồ khối", { bold: true }, "caption"],
 ])("%s set %j is a %s", (text, look, type) => {

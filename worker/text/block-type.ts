@@ -73,7 +73,7 @@ interface BlockLook {
 }
 
 function isHeading({ text, bold, sizeRatio, lines }: BlockLook) {
-  if (text.length > MAX_HEADING_CHARS || lines > MAX_HEADING_LINES || /^[•▪●○■□◦]/.test(text)) return false;
+  if (text.length > MAX_HEADING_CHARS || lines > MAX_HEADING_LINES || /^[•\p{So}]/u.test(text)) return false;
   const big = sizeRatio !== null && sizeRatio >= BIG_SIZE_RATIO;
   // The letter of the answer "A. 12" is not enough.
   const caps = isAllCaps(text) && /\p{Lu}{2}/u.test(text);
