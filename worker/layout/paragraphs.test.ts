@@ -28,6 +28,11 @@ test.each([
     ["paragraph: Câu 1: Chọn:", `paragraph: A. ${FULL}`, `paragraph: B. ${FULL}`, "paragraph: Câu 2: Tính"],
   ],
   [
+    "the longest question does not swallow its answers",
+    lines(["Câu 1: Kết quả là", "a) 12", "b) 15"], 50, 200),
+    ["paragraph: Câu 1: Kết quả là", "list_item: a) 12", "list_item: b) 15"],
+  ],
+  [
     "bullets set apart by a tab are no table",
     [...lines(["•", "•"], 50, 200), ...lines(["Đọc.", "Viết."], 75, 200)],
     ["list_item: • Đọc.", "list_item: • Viết."],

@@ -89,12 +89,14 @@ function continuesHeading(heading: FragmentLine[], line: FragmentLine, page: Pag
 const typeOf = (lines: FragmentLine[], baseSize: number) => paragraphOf(lines, baseSize).type;
 
 const NUMBERED_QUESTION = /^(?:Câu\s+\d+\s*[.:]|\d{1,2}(?:\.\d{1,2})+\.?\s+\p{Lu})/u;
+const NUMBERED = /^(?:\p{L}+\s+)?\d/u;
+const FIRST_ANSWER = /^[Aa][.)]\s/;
 const ANSWER_LABEL = /^[A-H][.)]\s/;
 const ITEM_LABEL = /^(?:(\d{1,2}|\p{L})[.)]|[•▪●○■□◦+])(?=\s|$)/u;
 
 /** In a list of short items the longest looks like a full line, and would swallow the item after it. */
 function opensNextItem(item: string, text: string) {
-  if (NUMBERED_QUESTION.test(text)) return true;
+  if (NUMBERED_QUESTION.test(text) || (NUMBERED.test(item) && FIRST_ANSWER.test(text))) return true;
   const [label, next] = [ITEM_LABEL.exec(item), ITEM_LABEL.exec(text)];
   if (!label || !next) return false;
   const [a, b] = [label[1]?.toLowerCase(), next[1]?.toLowerCase()];
