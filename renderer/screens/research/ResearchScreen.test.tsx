@@ -53,7 +53,7 @@ async function openReport(changes: Partial<ProjectRow>, tieuDe = "Pha sáng") {
     },
   );
   await screen.findByText("Phiếu học tập");
-  return { bridge, project };
+  return { bridge, project, report };
 }
 
 test("a report lists its sources, and hands as much of its title to a new deck as fits there", async () => {
@@ -76,6 +76,18 @@ test("a long project name is clipped for the assistant, and titles are typeset",
   await openReport({ name: "b".repeat(200) }, "Khí $O_2$");
   await screen.findByText(`${"b".repeat(119)}…`);
   expect(document.querySelectorAll("nav .katex, h2 .katex")).toHaveLength(2);
+});
+
+test("a new name is shown, and stands in its dialog, before the report is read again", async () => {
+  const { bridge, report } = await openReport({});
+  bridge.handlers.getResearch = () => new Promise(() => {});
+  bridge.handlers.renameResearch = ({ title }) => ({ ...report, title });
+  const rename = () => userEvent.click(screen.getByRole("button", { name: "Đổi tên" }));
+  await rename();
+  await userEvent.clear(screen.getByRole("textbox"));
+  await userEvent.keyboard("Quang hợp{Enter}");
+  await rename();
+  expect(screen.getByRole<HTMLInputElement>("textbox").value).toBe("Quang hợp");
 });
 
 test.each<Partial<ProjectRow>>([{ level: "course" }, { status: "archived" }])(

@@ -29,11 +29,12 @@ import { ReportArticle } from "./ReportArticle.tsx";
 
 export function ResearchScreen({ route: { params } }: { route: Route }) {
   const projectId = params.id!;
-  const { data: report, error } = useCommandQuery("getResearch", { id: params.researchId! }, { domains: ["projects"] });
+  const research = useCommandQuery("getResearch", { id: params.researchId! }, { domains: ["projects"] });
+  const { data: report, error, show } = research;
   const project = useCommandQuery("getProject", { id: projectId }, { domains: ["projects"] }).data?.project;
   usePublishScreenContext(researchScreenContext(projectId, project, report));
 
-  if (report) return <Report report={report} project={project} />;
+  if (report) return <Report report={report} project={project} onRenamed={show} />;
   return (
     <div className="lx-page lx-stack">
       <h1 ref={focusIfIdle} tabIndex={-1}>
@@ -67,13 +68,25 @@ function researchScreenContext(projectId: string, project?: ProjectRow, report?:
   };
 }
 
-function Report({ report, project }: { report: ResearchReport; project?: ProjectRow }) {
+function Report({
+  report,
+  project,
+  onRenamed,
+}: {
+  report: ResearchReport;
+  project?: ProjectRow;
+  onRenamed: (report: ResearchReport) => void;
+}) {
   const { id, projectId, title } = report;
   const [dialog, setDialog] = useState<"rename" | "delete" | "deck" | null>(null);
   const closeDialog = () => setDialog(null);
   const { busy, error, run } = useCommandAction((code) => errorMessage(code));
 
-  const rename = async (title: string) => (await run(() => callCommand("renameResearch", { id, title })))?.ok;
+  async function rename(title: string) {
+    const reply = await run(() => callCommand("renameResearch", { id, title }));
+    if (reply?.ok) onRenamed(reply.data);
+    return reply?.ok;
+  }
   async function remove() {
     if ((await run(() => callCommand("deleteResearch", { id })))?.ok) navigate(projectRoute(projectId));
   }
