@@ -117,14 +117,18 @@ test("words that are typed during a save keep their dialog open, and their sched
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("a schedule is turned off as it is, and its run opens the conversation", async () => {
+test("a schedule is turned off as it is, before it can be edited, and its run opens the conversation", async () => {
+  const off = Promise.withResolvers<ProjectSpaceView>();
   const { bridge, onOpenChat } = openPanel({
-    saveProjectSchedule: () => space,
+    saveProjectSchedule: () => off.promise,
     runProjectSchedule: () => ({ conversationId: 7 }),
   });
   screen.getByText("Chủ nhật hằng tuần lúc 07:00");
   await choose("Tắt");
   expect(bridge.inputsOf("saveProjectSchedule")[0]!.schedule).toEqual({ ...weekly, enabled: false });
+  await press(/Khởi động Chủ nhật/);
+  expect(screen.queryByRole("dialog")).toBeNull();
+  await act(async () => off.resolve(space));
   await choose("Chạy ngay");
   expect(onOpenChat).toHaveBeenCalledWith(7);
 });

@@ -2,6 +2,7 @@ import type { ProjectSchedule } from "#core/assistant/project-space.ts";
 import { classes } from "../../../kit/classes.ts";
 import { Menu, type MenuItem } from "../../../kit/Menu.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
+import { useCommandAction } from "../../../shell/use-command-action.ts";
 import { RelativeTime } from "../../../texts/dates.ts";
 import { MoreDots } from "../../projects/MoreDots.tsx";
 import { scheduleInput, scheduleText } from "./schedules.ts";
@@ -23,15 +24,12 @@ export function ScheduleEntry({
 }) {
   const { name, enabled, lastRunAt, lastConversationId } = schedule;
   const ids = { id: project.id, scheduleId: schedule.id };
-  const disabled = project.status === "archived";
+  // An edit that is begun before the schedule is off would turn it on again.
+  const { busy, run: change } = useCommandAction();
+  const disabled = busy || project.status === "archived";
 
-  const toggle = () =>
-    run(
-      callCommand("saveProjectSchedule", {
-        id: project.id,
-        schedule: { ...scheduleInput(schedule), enabled: !enabled },
-      }),
-    );
+  const toggled = { ...scheduleInput(schedule), enabled: !enabled };
+  const toggle = () => change(() => run(callCommand("saveProjectSchedule", { id: project.id, schedule: toggled })));
 
   const items: MenuItem[] = [
     { id: "run", label: "Chạy ngay", disabled, onSelect: onRun },
@@ -44,7 +42,7 @@ export function ScheduleEntry({
   ];
   return (
     <li className={classes("lx-side__schedule", !enabled && "lx-side__schedule--off")}>
-      <button type="button" title={name} onClick={onEdit}>
+      <button type="button" title={name} disabled={busy} onClick={onEdit}>
         <span className="ui-cut">{name}</span>{" "}
         <small>
           {enabled ? scheduleText(schedule) : "Đang tắt"}
