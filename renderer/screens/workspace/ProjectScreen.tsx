@@ -53,7 +53,6 @@ export function ProjectScreen({ route }: { route: Route }) {
   function reloadProject() {
     reload();
     activity.reload();
-    space.reload();
   }
 
   if (data && showsChat) {
@@ -122,14 +121,18 @@ function Workspace({
   const [failure, setFailure] = useState<string>();
   usePrepareChat();
 
-  async function act(call: Promise<CommandReply<unknown>>) {
+  async function act<Data>(call: Promise<CommandReply<Data>>) {
     setFailure(undefined);
     const reply = await call;
     if (!reply.ok) setFailure(errorMessage(reply.code, reply));
     reload();
+    return reply;
   }
   const toggleArchived = () => act(callCommand("setProjectArchived", { id, archived: !isArchived }));
-  const pin = (key: string, pinned: boolean) => act(callCommand("setProjectPinned", { id, key, pinned }));
+  async function pin(key: string, pinned: boolean) {
+    const reply = await act(callCommand("setProjectPinned", { id, key, pinned }));
+    if (reply.ok) panel.onSpace(reply.data);
+  }
 
   const toChat = () => navigate(projectRoute(id, { chat: true }));
   function openChat(conversationId: number) {
