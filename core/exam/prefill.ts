@@ -5,6 +5,7 @@ import { chaptersOf, type PackagedChapter, type SubjectFile } from "./curriculum
 import { dealMatrixPreset, type MatrixPresetId, matrixTotals } from "./matrix.ts";
 import {
   EXAM_KINDS,
+  EXAM_TYPES,
   type ExamPrefill,
   type ExamSetup,
   MAX_MATRIX_ROWS,
@@ -111,10 +112,12 @@ export function chapterOfNamedTopics(chapters: readonly PackagedChapter[], { chu
   return owner ? { ...owner, topics: meant } : undefined;
 }
 
+const kindOfLength = (minutes?: number) => EXAM_TYPES.find((kind) => EXAM_KINDS[kind].minutes === minutes);
+
 /** The kind of test decides how many questions it has; where none is named, its length. */
 function presetOf({ loaiDe, thoiGian = 45 }: ExamPrefill): MatrixPresetId {
-  if (loaiDe) return loaiDe === "kt45" ? "giua_ky" : loaiDe;
-  return thoiGian === 15 ? "kt15" : thoiGian === 45 ? "giua_ky" : "cuoi_ky";
+  const kind = loaiDe ?? kindOfLength(thoiGian) ?? "cuoi_ky";
+  return kind === "kt45" ? "giua_ky" : kind;
 }
 
 /** `filled` names the fields that took their value from the prefill. */
@@ -132,7 +135,7 @@ export function examSetupFromPrefill(prefill: ExamPrefill, subject: SubjectFile 
     ...base,
     matrix,
     // The usual kind would say "45 phút" beside the 15 minutes.
-    loaiDe: loaiDe ?? (thoiGian === 15 ? "kt15" : base.loaiDe),
+    loaiDe: loaiDe ?? kindOfLength(thoiGian) ?? base.loaiDe,
     thoiGian: thoiGian ?? (loaiDe && EXAM_KINDS[loaiDe].minutes) ?? base.thoiGian,
     soBaiTuLuan: essaysFit ? essays : base.soBaiTuLuan,
     soMaDe: soMaDe ?? base.soMaDe,

@@ -2,6 +2,7 @@
 import { REVISION } from "three";
 import { expect, test } from "vitest";
 import { SUBJECTS } from "#core/base/subjects.ts";
+import { EXAM_TYPES } from "#core/exam/setup.ts";
 import { TeachBrief } from "#core/teach/brief-skill.ts";
 import { FONT_FAMILIES, SLIDE_FONT_FAMILIES } from "#core/teach/fonts.ts";
 import { SLIDE_BACKGROUNDS, SLIDE_KINDS, SLIDE_LAYOUTS } from "#core/teach/slide.ts";
@@ -28,6 +29,7 @@ const { coSo, boChu, hoaTiet, thanhTieuDe, kieuThe, matDo, khung, chuyenDong } =
 const themeWords = [coSo, boChu, hoaTiet, thanhTieuDe, kieuThe, matDo, khung.unwrap().unwrap(), chuyenDong.unwrap()];
 
 test.each([
+  ["assistant.chat.md", EXAM_TYPES],
   ["k12.teach.brief.md", SUBJECTS],
   ["k12.slide.knowledge.md", SLIDE_ITEM_KINDS],
   ["k12.slide.practice.md", SLIDE_ITEM_KINDS],
