@@ -37,7 +37,7 @@ export function lessonUnitMap({ mucTieu, thietBi, hoatDong }: LessonBody) {
       yccd: activity.yccd,
     }).map(([part, value]) => [`hd${place + 1}.${part}`, value]),
   );
-  return {
+  const lists: Record<Exclude<LessonUnitKey, `hd${string}`>, string[]> = {
     "muc_tieu.kien_thuc": mucTieu.kienThuc,
     "muc_tieu.nang_luc_chung": mucTieu.nangLuc.chung,
     "muc_tieu.nang_luc_dac_thu": mucTieu.nangLuc.dacThu,
@@ -45,8 +45,9 @@ export function lessonUnitMap({ mucTieu, thietBi, hoatDong }: LessonBody) {
     "muc_tieu.pham_chat": mucTieu.phamChat,
     "thiet_bi.giao_vien": thietBi.giaoVien,
     "thiet_bi.hoc_sinh": thietBi.hocSinh,
-    ...Object.fromEntries(activityUnits),
-  } as Record<LessonUnitKey, UnitValue> & Record<LessonEditKey, UnitValue | number>;
+  };
+  return { ...lists, ...Object.fromEntries(activityUnits) } as Record<LessonUnitKey, UnitValue> &
+    Record<LessonEditKey, UnitValue | number>;
 }
 
 /** 1 to 4, or null for a unit of the objectives or the equipment. */

@@ -37,8 +37,8 @@ export const readLessonList = (body: LessonBody, key: PlanListKey) => listsOf(bo
 
 export function setLessonListField(body: LessonBody, key: PlanListKey, lines: string[]): LessonBody {
   const lists: Lists = { ...listsOf(body), [key]: lines };
-  const { kienThuc, chung, dacThu, so, phamChat, giaoVien, hocSinh } = lists;
-  return { ...body, mucTieu: { kienThuc, nangLuc: { chung, dacThu, so }, phamChat }, thietBi: { giaoVien, hocSinh } };
+  const { chung, dacThu, so, giaoVien, hocSinh, ...goals } = lists;
+  return { ...body, mucTieu: { ...goals, nangLuc: { chung, dacThu, so } }, thietBi: { giaoVien, hocSinh } };
 }
 
 /** While the teacher types, a list holds every line as it is; it is stored without blank ones. */
