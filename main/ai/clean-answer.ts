@@ -16,7 +16,7 @@ const COMMANDS = new Set(
   triangleleft triangleright`.split(/\s+/),
 );
 
-/** A line break at the beginning of a row is none of them: "\\\nu_2" goes on with "u_2". */
+/** A line break at the beginning of a row is none: "\\\nu_2" goes on with "u_2". Of "\begin", "\b" may be lost too. */
 const LOST_BACKSLASH = /[\b\f\n\r\t](?=([\p{L}\p{M}]+))(?<!(?:\$\$|\\\[?|egin\{\w+\*?\})\s*\n)/gu;
 
 /** With one backslash of two, what parts the rows has become a blank. */

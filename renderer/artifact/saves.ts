@@ -1,7 +1,7 @@
 /**
- * What changes an artifact is sent in turn, whichever screen asks for it and whether that is still open. Each change names
- * the version that the one before it has led to, and the artifact's editor shows at once what it has answered. After a
- * refusal the editor reads the artifact again.
+ * Sends the changes of an artifact one after another, whichever screen asks for them, even one that has closed since.
+ * Each names the version that the one before it has led to, and the artifact's editor shows at once what it has answered.
+ * After a refusal the editor reads the artifact again.
  */
 import { useEffect, useEffectEvent } from "react";
 import type { ShownVersion } from "#core/artifact/view.ts";
@@ -23,7 +23,7 @@ export function ArtifactSaves(artifactId: string) {
     return !next || (next.id === version.id && next.revision <= version.revision) ? version : newest(next);
   }
 
-  /** Settles when the changes under way have ended, with what they have made of the version, unless it is an older one. */
+  /** Waits for the changes under way, and names what they have made of the version. One that is not current stays. */
   async function settled(version: Version) {
     await last;
     const { id: versionId, revision } = version.current === false ? version : newest(version);
@@ -46,7 +46,7 @@ export function ArtifactSaves(artifactId: string) {
       last = sent;
       return sent;
     },
-    /** Returns what ends it, and then answers whether no other editor has opened by the end of the last change. */
+    /** The function returned closes the editor. It answers after the last change: whether no other has opened since. */
     open(next: Editor) {
       editor = next;
       return async () => {

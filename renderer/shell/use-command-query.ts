@@ -39,8 +39,8 @@ export function useCommandQuery<Name extends CommandName>(
   const [reloads, setReloads] = useState(0);
   const reading = useRef<{ isOutdated?: true; isOvertaken?: true } | null>(null);
   /**
-   * Stays the same function for the hook's whole life, like `show`. A run under way is shown and then followed by one
-   * more: while changes keep coming, none would else ever be shown.
+   * Stays the same function for the hook's whole life, like `show`. A run under way still shows its answer, and one more
+   * follows: if each change began it anew, none would be shown while changes keep coming.
    */
   const reload = useCallback(() => {
     if (reading.current) reading.current.isOutdated = true;

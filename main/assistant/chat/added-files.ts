@@ -11,7 +11,7 @@ const ITEM = "tep_moi.";
 const BEING_READ =
   "App còn đang đọc tệp vừa nạp này nên trợ lý chưa có nội dung của nó. Thầy cô hỏi lại khi tệp đã đọc xong.";
 
-/** Those of the question before, where its answer failed, asked back, or came before they were read. */
+/** The files of the question before, where its answer failed, asked back, or came before they were read. */
 function filesDue(earlier: readonly MessageRecord[]) {
   const asked = earlier.findLast(({ role }) => role === "user");
   const answer = earlier.findLast(({ role }) => role === "assistant");

@@ -50,7 +50,7 @@ export function QuestionDocuments(
   function inFull() {
     const asks = asksForWholeDocument(query, kieu);
     const meant = [...named, ...files];
-    // A long file leaves the others no room.
+    // The short ones come first: a long file leaves the others no room.
     const first = [...meant.filter(({ chars }) => chars <= SHORT_CHARS), ...(asks ? meant : [])];
     // Nothing else may be taken for a file that has no text yet.
     const takesOthers = asks && files.every(({ chars }) => chars > 0);
