@@ -86,7 +86,10 @@ export type LessonBody = z.infer<typeof LessonBody>;
 const ACTIVITIES = ["hd1", "hd2", "hd3", "hd4"] as const;
 const ACTIVITY_PARTS = ["muc_tieu", "noi_dung", "san_pham", "buoc1", "buoc2", "buoc3", "buoc4"] as const;
 
-/** The 35 parts of a lesson plan: objectives, equipment, and for each activity its three texts and four steps. */
+/**
+ * The 35 parts of a lesson plan: objectives, equipment, and for each activity its three texts and four steps. None may be
+ * empty in a clean export: one more would put the draft mark on every plan that is stored without it, approved or not.
+ */
 export const LESSON_UNIT_KEYS = [
   "muc_tieu.kien_thuc",
   "muc_tieu.nang_luc_chung",
