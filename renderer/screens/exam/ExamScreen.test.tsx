@@ -168,6 +168,30 @@ test("a save closes only the question that was saved, and not over words typed s
   ]);
 });
 
+test("a question that is left during its save is opened again as typed, also when the save is refused", async () => {
+  const bridge = open(fakeExam({ questions: [choice("q1"), choice("q2")] }));
+  const type = async (value: string) => fireEvent.change(await field("Đề bài"), { target: { value } });
+  let refuse = () => {};
+  bridge.handlers.saveQuestion = () =>
+    new Promise((_, reject) => {
+      refuse = () => reject(refusal("STORE_FAILED"));
+    });
+  await userEvent.click(await button("Sửa Câu 1"));
+  await type("Một");
+  await userEvent.click(await button("Lưu"));
+  await userEvent.click(await button("Sửa Câu 2"));
+  await type("Hai");
+  await userEvent.click(await button("Sửa Câu 1"));
+  expect((await field("Đề bài")).value).toBe("Một");
+  await userEvent.click(await button("3. Xuất"));
+  await act(async () => refuse());
+  await userEvent.click(await button(/^2. Câu hỏi/));
+  expect((await field("Đề bài")).value).toBe("Một");
+  await userEvent.click(await button("Huỷ"));
+  await userEvent.click(await button("Sửa Câu 1"));
+  expect((await field("Đề bài")).value).not.toBe("Một");
+});
+
 test("a setup that is left during its save and opened again goes on from what was typed", async () => {
   const bridge = open(fakeExam(), "setup");
   const saved = Promise.withResolvers<ExamView>();

@@ -22,7 +22,7 @@ import { Button } from "../../../kit/Button.tsx";
 import { Select } from "../../../kit/Select.tsx";
 import { Textarea } from "../../../kit/Textarea.tsx";
 import { callCommand } from "../../../shell/bridge.ts";
-import { bringIntoView } from "../../../shell/focus.ts";
+import { bringIntoView, focusIfIdle } from "../../../shell/focus.ts";
 import { useCommandAction } from "../../../shell/use-command-action.ts";
 import { examScreenTexts } from "../../../texts/exam-screen-texts.ts";
 import { useQuestionDraft } from "./question-draft.ts";
@@ -42,16 +42,22 @@ export function QuestionEditor({
   onSaved: () => void;
   onCancel: () => void;
 }) {
-  const { copy, setCopy, takeSaved } = useQuestionDraft(exam, question);
+  const { copy, setCopy, noteSent, takeSaved, discard } = useQuestionDraft(exam, question);
   const { busy, error, run } = useCommandAction();
   const lostFigure = question.hinh !== null && copy.hinh === null && NAMES_A_FIGURE.test(copy.deBai);
   const isComplete = !isBlank(copy.deBai) && (copy.loai === "tn" || !isBlank(copy.huongDanCham));
 
   async function save() {
+    noteSent();
     const reply = await run(() =>
       savesOf(exam.artifact).send(exam.version, (base) => callCommand("saveQuestion", { ...base, question: copy })),
     );
     if (reply?.ok && takeSaved(copy, reply.data)) onSaved();
+  }
+
+  function cancel() {
+    discard();
+    onCancel();
   }
 
   return (
@@ -60,7 +66,7 @@ export function QuestionEditor({
       {exam.version.status === "approved" && <Banner tone="info">{examScreenTexts.approvedEditNote}</Banner>}
       <MathField
         label="Đề bài"
-        autoFocus
+        ref={focusIfIdle}
         rows={3}
         maxLength={MAX_STEM_LENGTH}
         hint={lostFigure && examScreenTexts.figureRemovedHint}
@@ -91,7 +97,7 @@ export function QuestionEditor({
         <Button busy={busy} disabled={!isComplete} onClick={save}>
           Lưu
         </Button>
-        <Button variant="secondary" aria-disabled={busy} onClick={onCancel}>
+        <Button variant="secondary" aria-disabled={busy} onClick={cancel}>
           Huỷ
         </Button>
         {error && <Banner tone="error">{error}</Banner>}

@@ -5,15 +5,22 @@ import type { ChoiceQuestion, ExamQuestion, OptionNumber } from "#core/exam/ques
 import type { ExamView } from "#core/exam/view.ts";
 import { UnsavedCopy } from "../../../shell/unsaved-work.ts";
 
-/** `edited` began as `origin`, which is a question of the version. */
-type QuestionDraft = { versionId: string; origin: ExamQuestion; edited: ExamQuestion };
+/** `edited` began as `origin`, which is a question of the version. `isSent` once she has asked to save it. */
+type QuestionDraft = { versionId: string; origin: ExamQuestion; edited: ExamQuestion; isSent?: boolean };
 
-const questionCopy = ({ artifact }: ExamView) => UnsavedCopy<QuestionDraft>(artifact, "question");
+const copyOf = ({ artifact }: ExamView) => UnsavedCopy<QuestionDraft | QuestionDraft[]>(artifact, "question");
 
-/** The edit that a closed window left in this version. */
-export function unsavedQuestion(exam: ExamView) {
-  const left = questionCopy(exam).read();
-  return left?.versionId === exam.version.id && !exam.readOnly ? left : null;
+/** A save of another question may make a new version, in which this one is the same. The AI writes all of them anew. */
+const isOf = ({ version, model }: ExamView, { versionId, origin }: QuestionDraft) =>
+  versionId === version.id || model.questions.some((question) => sameData(question, origin));
+
+/** Of the open editor or a closed window, and all those whose saves are under way or were refused. */
+export const unsavedQuestions = (exam: ExamView) =>
+  [copyOf(exam).read() ?? []].flat().filter((draft) => isOf(exam, draft));
+
+function copyUnsaved(exam: ExamView, id: string, ...draft: QuestionDraft[]) {
+  const drafts = [...unsavedQuestions(exam).filter(({ origin }) => origin.id !== id), ...draft];
+  copyOf(exam).write(drafts.length > 0 ? drafts : null);
 }
 
 /** Her changes on top of the question as it is stored now: field by field, and option by option. */
@@ -44,22 +51,21 @@ function optionSources(before: string[], after: string[]) {
 
 export function useQuestionDraft(exam: ExamView, stored: ExamQuestion) {
   const versionId = exam.version.id;
-  const [draft, setDraft] = useState<QuestionDraft>(() => {
-    const left = unsavedQuestion(exam);
-    return left?.origin.id === stored.id ? left : { versionId, origin: stored, edited: stored };
-  });
-  if (draft.origin !== stored) {
-    // A save of another question may make a new version, in which this one is the same. The AI writes all of them anew.
-    const isSame = draft.versionId === versionId || sameData(draft.origin, stored);
-    setDraft({ versionId, origin: stored, edited: isSame ? rebase(draft, stored) : stored });
-  }
+  const { id } = stored;
+  const [draft, setDraft] = useState<QuestionDraft>(
+    () =>
+      unsavedQuestions(exam).find(({ origin }) => origin.id === id) ?? { versionId, origin: stored, edited: stored },
+  );
+  if (draft.origin !== stored)
+    setDraft({ ...draft, versionId, origin: stored, edited: isOf(exam, draft) ? rebase(draft, stored) : stored });
 
-  // The copy goes with the editor. Only a window that ends leaves it behind.
+  // The copy goes with the editor, unless the window ends. What was to be saved stays until it is, or she discards it.
   useEffect(() => {
-    const copy = questionCopy(exam);
-    if (!sameData(draft.origin, draft.edited)) copy.write(draft);
-    return () => copy.write(null);
-  }, [exam, draft]);
+    if (!sameData(draft.origin, draft.edited)) copyUnsaved(exam, id, draft);
+    return () => {
+      if (!draft.isSent) copyUnsaved(exam, id);
+    };
+  }, [exam, id, draft]);
 
   const newest = useRef<ExamQuestion | null>(null);
   useEffect(() => {
@@ -72,8 +78,11 @@ export function useQuestionDraft(exam: ExamView, stored: ExamQuestion) {
   return {
     copy: draft.edited,
     setCopy: (edited: ExamQuestion) => setDraft((draft) => ({ ...draft, edited })),
+    noteSent: () => setDraft((draft) => ({ ...draft, isSent: true })),
+    discard: () => copyUnsaved(exam, id),
     /** Answers whether the open editor holds nothing but what was sent. What was typed since goes on from what is stored. */
     takeSaved(sent: ExamQuestion, { version, model }: ExamView) {
+      copyUnsaved(exam, id);
       if (sameData(newest.current, sent)) return true;
       const origin = model.questions.find(({ id }) => id === sent.id)!;
       setDraft(({ edited }) => ({ versionId: version.id, origin, edited }));

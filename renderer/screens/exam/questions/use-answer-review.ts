@@ -6,7 +6,7 @@ import type { ExamView } from "#core/exam/view.ts";
 import { bringIntoView, isFocusLost } from "../../../shell/focus.ts";
 import { isJobRunning } from "../../jobs/job-status.ts";
 import { useAcknowledge } from "../use-acknowledge.ts";
-import { unsavedQuestion } from "./question-draft.ts";
+import { unsavedQuestions } from "./question-draft.ts";
 import { flaggedQuestions, isOpenFlag, nextFlagged, reviewCommand, stepFlagged } from "./review.ts";
 
 export function useAnswerReview({
@@ -21,7 +21,7 @@ export function useAnswerReview({
   const bank = exam.model.questions;
   const locked = exam.readOnly || isJobRunning(exam);
   const flagged = flaggedQuestions(exam);
-  const [editingId, setEditingId] = useState(() => unsavedQuestion(exam)?.origin.id ?? null);
+  const [editingId, setEditingId] = useState<string | null>(null);
   const [answerReviewMode, setAnswerReviewMode] = useState(false);
   if (answerReviewMode && (locked || flagged.length === 0)) setAnswerReviewMode(false);
   const { acknowledge, busyKey, error } = useAcknowledge(exam);
@@ -37,6 +37,10 @@ export function useAnswerReview({
   /** Questions that wait for the reload which shows them confirmed, or saved. */
   const awaited = useRef<{ confirmed?: string; saved?: string }>({});
   const drawn = useRef({ selectedId: undefined as string | undefined, editingId, answerReviewMode, bank });
+
+  useEffect(() => {
+    if (editingId === null && !locked) setEditingId(unsavedQuestions(exam)[0]?.origin.id ?? null);
+  }, [exam, editingId, locked]);
 
   // The rules are in rising order: where two apply, the later one decides.
   useEffect(() => {
