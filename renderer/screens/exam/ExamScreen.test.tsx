@@ -231,6 +231,17 @@ test("from the press until the job is shown, the setup is as locked as during th
   expect(bridge.inputsOf("estimateExamJob")).toHaveLength(1);
 });
 
+test("what is asked of the AI is asked no more once another job has begun", async () => {
+  const exam = fakeExam(written);
+  const bridge = open(exam);
+  bridge.handlers.estimateExamJob = () => new Promise(() => {});
+  await userEvent.click(await button("Sinh lại"));
+  await screen.findByRole("dialog");
+  bridge.handlers.getExam = () => ({ ...exam, job: fakeJob([]) });
+  act(() => bridge.emit("jobs"));
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+});
+
 test.each([
   ["rewords", { phuongAn: ["A", "B", "c", "d"], dapAn: 2 }, "1", { phuongAn: ["của cô", "B", "c", "d"], dapAn: 2 }],
   ["moves", { phuongAn: ["c", "B", "d", "a"], dapAn: 4 }, "3", { phuongAn: ["c", "B", "d", "của cô"], dapAn: 1 }],
