@@ -37,7 +37,7 @@ export function useCommandQuery<Name extends CommandName>(
     loading: !skip,
   });
   const [reloads, setReloads] = useState(0);
-  const reading = useRef<{ isOutdated?: true; isOvertaken?: true } | null>(null);
+  const reading = useRef<{ isOutdated?: true } | null>(null);
   /**
    * Stays the same function for the hook's whole life, like `show`. A run under way still shows its answer, and one more
    * follows: if each change began it anew, none would be shown while changes keep coming.
@@ -46,15 +46,12 @@ export function useCommandQuery<Name extends CommandName>(
     if (reading.current) reading.current.isOutdated = true;
     else setReloads((count) => count + 1);
   }, []);
-  /** Takes what a command has answered, which a run that began before may not know. */
-  const show = useCallback(
-    (data: CommandOutput<Name>) => {
-      setAnswer(({ loading }) => ({ data, error: undefined, loading }));
-      if (reading.current) reading.current.isOvertaken = true;
-      reload();
-    },
-    [reload],
-  );
+  /** Takes what a command has answered, in place of a run that began before and may not know it. */
+  const show = useCallback((data: CommandOutput<Name>) => {
+    setAnswer(({ loading }) => ({ data, error: undefined, loading }));
+    reading.current = null;
+    setReloads((count) => count + 1);
+  }, []);
   const ask = useEffectEvent(() => callCommand(command, input));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: they say when to ask again; `ask` reads the newest input
@@ -67,7 +64,7 @@ export function useCommandQuery<Name extends CommandName>(
       // Another input, or the end of the component, has made this answer worthless.
       if (reading.current !== own) return;
       reading.current = null;
-      if (!own.isOvertaken) setAnswer((previous) => takeReply(previous, reply));
+      setAnswer((previous) => takeReply(previous, reply));
       if (own.isOutdated) reload();
     });
     return () => {
