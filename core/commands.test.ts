@@ -20,7 +20,7 @@ const inOrder = `
   editDeck applyDeckEdit
   exportTeach
   createBundle
-  importDocument importDocumentNewProject listDocuments getDocument
+  importDocument importDocumentNewProject readDocumentAgain listDocuments getDocument
   saveResearch listResearch getResearch renameResearch deleteResearch researchToDocument saveAnswerFile
   getProjectSpace setProjectInstructions setProjectMemory refreshProjectMemory setProjectPinned saveProjectSchedule
   deleteProjectSchedule suggestProjectText runProjectSchedule
@@ -30,9 +30,9 @@ const inOrder = `
   previewDisplayReport sendDisplayReport
 `;
 
-test("the table holds its 111 commands in order", () => {
+test("the table holds its 112 commands in order", () => {
   expect(Object.keys(COMMANDS)).toEqual(inOrder.trim().split(/\s+/));
-  expect(Object.keys(COMMANDS)).toHaveLength(111);
+  expect(Object.keys(COMMANDS)).toHaveLength(112);
   expect(findCommand("ping")).toBe(COMMANDS.ping);
   expect(findCommand("toString")).toBeUndefined();
 });
