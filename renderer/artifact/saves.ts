@@ -51,7 +51,12 @@ export function ArtifactSaves(artifactId: string) {
       editor = next;
       return async () => {
         editor = null;
-        await last;
+        // A form that closes with its editor sends its last change after this.
+        let awaited: unknown;
+        while (awaited !== last) {
+          awaited = last;
+          await awaited;
+        }
         return editor === null;
       };
     },

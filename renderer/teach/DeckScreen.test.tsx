@@ -103,6 +103,8 @@ test("the frame is not replaced under an edit, and only what is typed in it on t
   userActivation.isActive = true;
   post({ lx: "slide", n: 2 });
   await screen.findByText("3 / 3");
+  edit("s0001", "lúc khung còn ở đó");
+  await waitFor(() => expect(bridge.inputsOf("saveDeckSlide")).toHaveLength(2));
   post({ lx: "dang-sua", on: false });
   await waitFor(() => expect(newestPage()).toBe("page3"));
   expect(bridge.inputsOf("deckFrameUrl").at(-1)!.start).toBe(2);

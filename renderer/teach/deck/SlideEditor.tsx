@@ -74,9 +74,9 @@ function Slides({ view, selected, onSelect, present, onPresentOpened }: Editor) 
   const editable = isEditable(view);
   const isOutdated = (page: EditorPage) => page.rewrites !== rewrites || page.proposalId !== view.deXuat?.id;
 
-  function receive(message: DeckFrameMessage, from: EditorPage) {
-    // A slide's script can post these too: only what is typed on the slide in sight is the teacher's, wherever it ends.
-    if (message.lx === "dang-go" && message.id === slide.id) edits.noteTyping(message);
+  function receive(message: DeckFrameMessage, from: EditorPage, places: readonly number[]) {
+    // A slide's script can post these too: only what is typed on a slide in sight is the teacher's, wherever it ends.
+    if (message.lx === "dang-go" && places.some((n) => slides[n]?.id === message.id)) edits.noteTyping(message);
     if (message.lx === "text") edits.saveTyping();
     if (message.lx === "dang-sua") {
       // The page in which the teacher begins to type stays, and one that was to replace it is given up.

@@ -25,18 +25,23 @@ export function SlideStage<Page extends FramePage>({
   editor?: { editable: boolean; isOutdated: (page: Page) => boolean };
   runaway: Runaway;
   onSlide: (index: number) => void;
-  onMessage?: (message: DeckFrameMessage, from: Page) => void;
+  /** `places` are the slides that may be in sight. */
+  onMessage?: (message: DeckFrameMessage, from: Page, places: readonly number[]) => void;
   onLeft: () => void;
 }) {
   const frame = useRef<DeckFrameHandle<Page>>(null);
   /** The page that the teacher sees. */
   const [front, setFront] = useState<Page>();
-  /** The slide that it is believed to show. */
-  const frameIndex = useRef(index);
+  /** The slide that it is believed to show, and the one before, which a slow frame has not left yet. */
+  const places = useRef([index]);
+  const isShown = (n: number) => n === places.current[0];
+  const noteTurn = (to: number) => {
+    if (!isShown(to)) places.current = [to, places.current[0]!];
+  };
 
   useEffect(() => {
-    if (front && frameIndex.current !== index) frame.current?.post({ lx: "go", n: index }, front);
-    frameIndex.current = index;
+    if (front && !isShown(index)) frame.current?.post({ lx: "go", n: index }, front);
+    noteTurn(index);
   });
 
   const mayEdit = (page?: Page) => !!page && !!editor?.editable && !editor.isOutdated(page);
@@ -51,10 +56,10 @@ export function SlideStage<Page extends FramePage>({
   }
 
   function receive(message: DeckFrameMessage, from: Page) {
-    if (message.lx !== "slide") return onMessage?.(message, from);
+    if (message.lx !== "slide") return onMessage?.(message, from, places.current);
     // A slide's script can say so too, but only the teacher presses a key or the mouse before it.
-    if (message.n === frameIndex.current || message.n >= count || !navigator.userActivation.isActive) return;
-    frameIndex.current = message.n;
+    if (isShown(message.n) || message.n >= count || !navigator.userActivation.isActive) return;
+    noteTurn(message.n);
     onSlide(message.n);
   }
 
