@@ -52,8 +52,8 @@ export function QuestionDocuments(
     const meant = [...named, ...files];
     // The short ones come first: a long file leaves the others no room.
     const first = [...meant.filter(({ chars }) => chars <= SHORT_CHARS), ...(asks ? meant : [])];
-    // Nothing else may be taken for a file that has no text yet.
-    const takesOthers = asks && files.every(({ chars }) => chars > 0);
+    // Who names a file means no other, and nothing else may be taken for one that has no text yet.
+    const takesOthers = asks && named.length === 0 && files.every(({ chars }) => chars > 0);
     const choices = { first: idsOf(first), orNewest: takesOthers && attaches, takenOff };
     return retrieval.wholeForAssistant(projectId, takesOthers ? passages : [], choices);
   }

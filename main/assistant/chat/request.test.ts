@@ -270,8 +270,8 @@ test("a file that the question names goes before one that was just added, and th
   add(readBlocks("Khác"), "khác.pdf");
   add(readBlocks("Môn học"), "Curriculum.pdf");
   await ask({ ...question, text: "Nhận xét theo toàn văn curriculum-table.pdf", files: [essay.id] });
-  const names = requests()[0]!.documents!.map(({ name }) => name);
-  expect(names).toEqual(["curriculum-table.pdf", "Curriculum.pdf", "bài làm.docx", "tài liệu.docx"]);
+  const sent = requests()[0]!.documents!.map(({ name, toanVan }) => `${name} ${toanVan}`);
+  expect(sent).toEqual(["curriculum-table.pdf du", "Curriculum.pdf du", "bài làm.docx du", "tài liệu.docx undefined"]);
 });
 
 test("a short file that was just added goes also beside a long one that the question names", async () => {
