@@ -124,10 +124,17 @@ test("the viewer starts on the text before the first heading; a clause opens its
   await screen.findByRole("img", { name: "Ảnh trang 11" });
 });
 
-test("a citation opens its block on its page; what a marked article covers cannot be switched by itself", async () => {
-  installDocument();
+test("a citation opens its whole block on its page; what a marked article covers cannot be switched by itself", async () => {
+  const { handlers } = installDocument();
+  const { getDocument } = handlers;
+  const text = "Mọi học sinh ".repeat(30).trim();
+  handlers.getDocument = async (input) => ({
+    ...(await getDocument!(input)),
+    blocks: blocks.with(2, { ...blocks[2]!, text }),
+  });
   render(<SourceViewer documentId={id} initialTab="passages" focusBlock={blocks[2]!.id} onClose={() => {}} />);
   await screen.findByRole("img", { name: "Ảnh trang 12" });
+  expect(screen.getByText(text)).toBeDefined();
   await click("switch", "Không gửi cho AI: Điều 1");
   await expect.poll(() => screen.getAllByText("Theo mục")).toHaveLength(2);
   const switches = screen.getAllByRole<HTMLButtonElement>("switch", { checked: true });

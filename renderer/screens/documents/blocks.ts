@@ -39,8 +39,11 @@ export function shortLine(text: string, max: number, hasFormulas: boolean) {
 }
 
 /** A block on one line. */
-export const blockPreviewText = ({ text, cells }: Pick<BlockView, "text" | "cells">, hasFormulas = false) =>
-  shortLine(cells ? cells.map((cell) => cell.text).join(" | ") : text, PREVIEW_MAX, hasFormulas);
+export const blockPreviewText = (
+  { text, cells }: Pick<BlockView, "text" | "cells">,
+  hasFormulas = false,
+  max = PREVIEW_MAX,
+) => shortLine(cells ? cells.map((cell) => cell.text).join(" | ") : text, max, hasFormulas);
 
 export function sectionWithDescendants({ sections }: Pick<DocumentView, "sections">, sectionId: string) {
   const found = new Set([sectionId]);

@@ -77,6 +77,9 @@ function Passages({
     />
   );
   const hasFormulas = isReadWithTex(view.document.kind);
+  /** A cited block is there to be read: what an answer rests on may stand at its end. */
+  const textOf = (block: BlockView) =>
+    blockPreviewText(block, hasFormulas, block.id === focusBlock ? Infinity : undefined);
   const blockEntry = (block: BlockView, isFocus: boolean) => (
     <li
       key={block.id}
@@ -85,7 +88,7 @@ function Passages({
       aria-current={isFocus || undefined}
     >
       <p>
-        <SourceText text={blockPreviewText(block, hasFormulas)} hasFormulas={hasFormulas} />
+        <SourceText text={textOf(block)} hasFormulas={hasFormulas} />
       </p>
       {isLockedFromAbove(block.id) && <small>{sourceTexts.bySection}</small>}
       {lock(block.id, blockPreviewText(block))}
