@@ -109,6 +109,12 @@ test("an essay's outline and the sources of a long answer are kept", async () =>
   expect([report.muc[1], report.nguon.length]).toEqual([{ tieuDe: "Dàn ý", doan: ["Mở bài"] }, 70]);
 });
 
+test("an answer makes one report in a project, however often it is saved", async () => {
+  const { commands, projectId, save } = project();
+  const first = await save("Hỏi", section("Mục"), text("Một."));
+  expect(await commands.saveResearch({ messageId: 2, projectId })).toEqual(first);
+});
+
 test("refusals", async () => {
   const { commands, projectId, save, archive } = project();
   const id = randomUUID();

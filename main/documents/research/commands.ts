@@ -5,6 +5,7 @@ import { CodedError } from "#core/base/coded-error.ts";
 import { truncateText } from "#core/base/plain-text.ts";
 import { findMessage, listMessages, type MessageRecord } from "#data/assistant/messages.ts";
 import {
+  findReportOfMessage,
   findResearchReport,
   insertResearchReport,
   listProjectResearch,
@@ -54,6 +55,9 @@ export function researchCommands({ core, documents, retrieval }: ResearchNeeds) 
       findActiveProject(db(), projectId);
       const answer = findMessage(db(), messageId);
       if (!answer) throw new CodedError("CONVERSATION_NOT_FOUND");
+      // A screen that is opened meanwhile offers it again.
+      const saved = findReportOfMessage(db(), messageId);
+      if (saved?.projectId === projectId) return { researchId: saved.id };
       const blocks = answer.blocks.flatMap((block) => AssistantBlock.safeParse(block).data ?? []);
       const body = buildResearchReport(blocks, citationSourceLookup(db()));
       if (!body) throw new CodedError("INVALID_INPUT");
