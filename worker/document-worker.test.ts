@@ -86,10 +86,10 @@ test("with OCR files, a page is recognised", async ({ onTestFinished }) => {
 
 test("a page that unpacks to more than the thread may hold ends it", async () => {
   const file = await PDFDocument.create();
-  const contents = file.context.flateStream("\n".repeat(2 ** 26));
+  const contents = file.context.flateStream("\n".repeat(2 ** 27));
   file.addPage().node.set(PDFName.of("Contents"), file.context.register(contents));
   const bytes = await file.save();
-  const thread = spawnDocumentWorker(resolveDocumentResources({ isPackaged: false }), 80);
+  const thread = spawnDocumentWorker(resolveDocumentResources({ isPackaged: false }), 100);
   const replies: WorkerReply[] = [];
   thread.on("message", (reply) => replies.push(reply));
   thread.postMessage({ id: 7, op: "read", input: { documentId: DOCUMENT_ID, kind: "pdf", bytes } });
