@@ -41,7 +41,8 @@ async function drive(browser: Browser) {
     close: () => guest.close(),
   };
   const guest = await browser.guest((message) => transport.onmessage?.(message));
-  const driver = await puppeteer.connect({ transport, defaultViewport: null });
+  // In a narrow window a list that arrives moves what stands below it from under a press.
+  const driver = await puppeteer.connect({ transport, defaultViewport: { width: 1280, height: 720 } });
   // A window whose page is still on its way is not yet among the driver's pages.
   const target = await driver.waitForTarget((target) => target.type() === "page");
   return { browser, driver, page: (await target.page())! };

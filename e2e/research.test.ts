@@ -23,7 +23,6 @@ let projectId: string;
 beforeEach(async () => {
   app = await openApp();
   app.page.setDefaultTimeout(SLOW.timeout / 2);
-  await app.page.setViewport({ width: 1280, height: 720 });
   projectId = (await command(app.page, "createProject", { level: "k12", name: "Tổ Toán" })).id;
   await app.page.evaluate((id) => location.assign(`#/projects/${id}`), projectId);
 }, SLOW.timeout);
