@@ -41,14 +41,14 @@ export const readExclusions = (db: DatabaseSync, documentId: string): Exclusion[
 export const listDocumentExclusions = (db: DatabaseSync, documentId: string) =>
   readExclusions(db, documentId).map(({ targetId }) => targetId);
 
-/** When the newest mark in a project was made; empty without one. */
-export const lastMarkIn = (db: DatabaseSync, projectId: string | null) =>
+/** When the newest mark in these documents was made; empty without one. */
+export const lastMarkIn = (db: DatabaseSync, documentIds: readonly string[]) =>
   text(
     sql(
       db,
-      `SELECT coalesce(max(document_exclusion.created_at), '') AS at
-       FROM document_exclusion JOIN document ON document.id = document_id WHERE project_id = ?`,
-    ).get(projectId)?.at,
+      `SELECT coalesce(max(created_at), '') AS at FROM document_exclusion
+       WHERE document_id IN (SELECT value FROM json_each(?))`,
+    ).get(JSON.stringify(documentIds))?.at,
   );
 
 /** Of two marks on one target the first stays. */

@@ -1,9 +1,12 @@
 /** The earlier turns that go with a question. */
+import type { DatabaseSync } from "node:sqlite";
 import { AssistantBlock } from "#core/assistant/blocks.ts";
 import { HISTORY_MAX_TURNS, HISTORY_TURN_MAX, type HistoryTurn } from "#core/assistant/input.ts";
 import { isBlank, truncateAtBreak } from "#core/base/plain-text.ts";
 import { citedBlockIds } from "#core/documents/citation-markers.ts";
+import { documentIdOf } from "#core/documents/reading.ts";
 import type { MessageRecord } from "#data/assistant/messages.ts";
+import { lastMarkIn } from "#data/documents/exclusions.ts";
 import type { LockedAmong } from "../facts.ts";
 
 type Earlier = Pick<MessageRecord, "role" | "text" | "sentBlocks" | "blocks" | "createdAt">;
@@ -52,14 +55,15 @@ const reliedOn = ({ role, text, sentBlocks }: Earlier) =>
 
 /**
  * An answer may repeat what it was sent, and a later one may repeat that answer. Once a block is locked, neither must
- * carry it to the AI; what was asked after the `lastMark` has not seen it.
+ * carry it to the AI; what was asked after the last mark has not seen it.
  */
 export function withoutLockedAnswers<Message extends Earlier>(
+  db: DatabaseSync,
   messages: readonly Message[],
   lockedAmong: LockedAmong,
-  lastMark: string,
 ) {
   const locked = lockedAmong([...new Set(messages.flatMap(reliedOn))]);
+  const lastMark = lastMarkIn(db, [...locked].map(documentIdOf));
   const isLocked = (message: Message) => reliedOn(message).some((id) => locked.has(id));
   const first = messages.findIndex(isLocked);
   return messages.filter(

@@ -53,13 +53,15 @@ test("a block that is locked while the answer is written leaves it, and the answ
 });
 
 test("an answer that only heard of a block from the answer before it leaves with that one", async () => {
-  const { ask, backend, question, praise, rules, requests, call, projectId, clock } = await askingAboutRules();
+  const { ask, add, backend, question, praise, rules, requests, call, projectId, clock } = await askingAboutRules();
+  const other = add(readBlocks("Khác"));
   backend.next(CHAT, writes("Có giấy khen."), writes("Giấy khen."), writes("Không rõ."));
   const { conversationId } = await ask(question);
   await ask({ conversationId, text: "Nói ngắn hơn" });
   rules.hide(praise);
   clock.now = new Date(clock.now.getTime() + 1000);
   await ask({ conversationId });
+  other.hide(other.blockId("Khác"));
   await ask({ conversationId });
   await call("refreshProjectMemory", { id: projectId });
   await expect.poll(requests).toHaveLength(5);

@@ -6,7 +6,6 @@ import { jsonUtf8Size } from "#core/base/byte-size.ts";
 import { ProjectStatus } from "#core/base/vocabularies.ts";
 import type { RetrievalResult } from "#core/documents/retrieval.ts";
 import type { MessageRecord } from "#data/assistant/messages.ts";
-import { lastMarkIn } from "#data/documents/exclusions.ts";
 import { readBlockContents } from "#data/documents/look-ups.ts";
 import { queryProjects } from "#data/projects/records.ts";
 import { blockTextMap } from "../../documents/citations/sent-blocks.ts";
@@ -60,7 +59,7 @@ export function Requests(
     const { items, trimmedTo } = itemsBeside(entries);
     const { documents, dropped } = trimDocuments(items, entries);
     // What was left out once stays out: a new reading may have numbered its blocks afresh during a wait.
-    earlier = withoutLockedAnswers(earlier, lockedAmong, lastMarkIn(db(), projectId));
+    earlier = withoutLockedAnswers(db(), earlier, lockedAmong);
     const input: ChatInput = {
       message: text,
       screen,

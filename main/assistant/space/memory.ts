@@ -7,7 +7,6 @@ import { collapseSpaces } from "#core/base/plain-text.ts";
 import { queryConversations } from "#data/assistant/conversations.ts";
 import { listMessages } from "#data/assistant/messages.ts";
 import { readProjectSpace, writeProjectSpace } from "#data/assistant/project-space.ts";
-import { lastMarkIn } from "#data/documents/exclusions.ts";
 import { findProject, queryProjects } from "#data/projects/records.ts";
 import type { Retrieval } from "../../documents/retrieval/compose.ts";
 import type { RetrievalService } from "../../documents/retrieval/service.ts";
@@ -41,8 +40,8 @@ export function ProjectMemory(needs: MemoryNeeds) {
   const spokenIn = (projectId: string, limit: number) =>
     queryConversations(db(), { projectId, limit }).filter(({ messageCount }) => messageCount > 0);
 
-  function conversationItem({ id, title }: ConversationRow, lockedAmong: LockedAmong, lastMark: string) {
-    const messages = withoutLockedAnswers(listMessages(db(), id), lockedAmong, lastMark);
+  function conversationItem({ id, title }: ConversationRow, lockedAmong: LockedAmong) {
+    const messages = withoutLockedAnswers(db(), listMessages(db(), id), lockedAmong);
     const turns = spokenTurns(messages)
       .slice(-DIGEST.turns)
       .map(({ role, text }) => clip(`${SPEAKERS[role]}: ${collapseSpaces(text)}`, DIGEST.turnLength));
@@ -53,9 +52,8 @@ export function ProjectMemory(needs: MemoryNeeds) {
   function chatDigest(projectId: string, oldMemory: ContextItem[], retrieval: RetrievalService) {
     const conversations = spokenIn(projectId, DIGEST.window).slice(0, DIGEST.conversations);
     const room = Math.min(DIGEST.bytes, CONTEXT_MAX_BYTES - contextSize(oldMemory));
-    const lastMark = lastMarkIn(db(), projectId);
     const items = conversations.flatMap((conversation) =>
-      conversationItem(conversation, (ids) => retrieval.lockedBlocks(projectId, ids), lastMark),
+      conversationItem(conversation, (ids) => retrieval.lockedBlocks(projectId, ids)),
     );
     while (contextSize(items) > room) items.pop();
     return { items, through: conversations[0]?.updatedAt ?? null };

@@ -27,6 +27,11 @@ test.each([
   ["a marker inside the quotation", "“hai lớp phó ②”", "“hai lớp phó”"],
   ["a quotation of an earlier sentence", "Bài “Lượm”. Lớp có trưởng ②", "Bài “Lượm”. Lớp có trưởng ②"],
   ["a false quotation before another citation", "“Hai lớp phó” ①, còn trưởng ②", "“Hai lớp phó”, còn trưởng ②"],
+  [
+    "a marker inside a marker, twice over",
+    `Đúng [b[b ⑨:${doc}:p1:b8]:${doc}:p1:b1].`,
+    `Đúng [b(b:${doc}:p1:b8]:${doc}:p1:b1].`,
+  ],
   ["an apostrophe", "Newton's law, Ohm's law ②", "Newton's law, Ohm's law ②"],
   ["an unclosed quotation", "Ghi “hai lớp phó ②\n\nKhác ①", "Ghi “hai lớp phó\n\nKhác ①"],
 ])("citations: %s", (_, answer, expected) => {

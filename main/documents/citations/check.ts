@@ -36,6 +36,8 @@ const QUOTATION = new RegExp(
   ].join("|"),
   "gu",
 );
+/** With a marker inside it taken out, it would close into one that nobody has checked. */
+const OPEN_MARKER = /\[(?=b[\da-f:p-]*$)/;
 const SENTENCE_END = new RegExp(String.raw`[.!?…]["'”’»」』)\]]*\s+[\p{Lu}\p{N}${OPENING_QUOTES}'(\[]`, "u");
 
 /** `sent` has the text of each block that may be cited. `kept` names the blocks that stay cited, each once. */
@@ -48,7 +50,7 @@ export function checkCitations(answer: string, sent: ReadonlyMap<string, string>
   for (const group of groups) {
     const proven = provenBlocks(group, sent);
     const before = answer.slice(copied, group.start);
-    text += proven.some(Boolean) ? before : before.replace(/[ \t]+$/, "");
+    text += proven.some(Boolean) ? before : before.replace(/[ \t]+$/, "").replace(OPEN_MARKER, "(");
     for (const [index, { separator }] of group.markers.entries()) {
       const blockId = proven[index];
       const followsAnother = blockId && proven.slice(0, index).some(Boolean);

@@ -17,7 +17,6 @@ import { OUTLINE_SLIDES_MAX } from "#core/teach/deck-skills.ts";
 import { readJobWithSteps } from "#data/ai/job-steps.ts";
 import { findConversation, insertConversation } from "#data/assistant/conversations.ts";
 import { appendMessage, findMessage, listMessages, updateMessage } from "#data/assistant/messages.ts";
-import { lastMarkIn } from "#data/documents/exclusions.ts";
 import { checkOnline, checkStartable, errorStop, type JobNeeds, type JobRun, launchJob } from "../../artifact/jobs.ts";
 import type { EditRef } from "../../artifact/versions.ts";
 import { spokenTurns, withoutLockedAnswers } from "../../assistant/chat/history.ts";
@@ -55,7 +54,7 @@ export function DeckEdits(needs: EditNeeds) {
     const lockedAmong = (ids: string[]) => needs.lockedBlocks(projectId, ids);
     let earlier = listMessages(db(), conversationId);
     return () => {
-      earlier = withoutLockedAnswers(earlier, lockedAmong, lastMarkIn(db(), projectId));
+      earlier = withoutLockedAnswers(db(), earlier, lockedAmong);
       return spokenTurns(earlier)
         .slice(-HISTORY.messages)
         .map(({ role, text }) => ({ vai: role === "user" ? "gv" : "ai", text: truncateText(text, HISTORY.length) }));

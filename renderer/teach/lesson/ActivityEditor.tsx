@@ -107,7 +107,7 @@ export const ActivityEditor = memo(({ k, activity, yccd, edited, disabled, figur
             (figure, index) =>
               figure.o === key && (
                 <PlanFigure
-                  key={figure.chuThich}
+                  key={JSON.stringify(figure)}
                   figure={figure}
                   n={figureNumbers[index]!}
                   onRemove={disabled ? null : () => removeFigure(index)}
