@@ -24,10 +24,14 @@ export const SIGNATURE_SPACE = [br, br, br, br];
 
 export const joinLines = (lines: PrintInline[][]) => lines.flatMap((line, at) => (at > 0 ? [br, ...line] : line));
 
+/** "pH" and "NaCl" would mean something else in capitals. */
+const upperWord = (word: string) => (/\p{Ll}[\d(]*\p{Lu}/u.test(word) ? word : word.toLocaleUpperCase("vi"));
+export const inCapitals = (text: string) => text.replace(/[^\s–-]+/g, upperWord);
+
 /** The text in capitals; formulas stay as they are. */
 export const upperCased = (content: PrintInline[]): PrintInline[] =>
   content.map((node) => {
-    if (node.t === "text") return textRun(node.s.toLocaleUpperCase("vi"));
+    if (node.t === "text") return textRun(inCapitals(node.s));
     return node.t === "strong" || node.t === "em" ? { t: node.t, c: upperCased(node.c) } : node;
   });
 

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { range } from "../base/lists.ts";
 import type { SubjectFile } from "../exam/curriculum.ts";
 import { matrixTotals } from "../exam/matrix.ts";
-import { examSetupFromPrefill } from "../exam/prefill.ts";
+import { examSetupFromPrefill, pickChapters } from "../exam/prefill.ts";
 import { type ExamPrefill, ExamSetup } from "../exam/setup.ts";
 import { examSetupProblems } from "../exam/setup-rules.ts";
 import { TeachSetup } from "../teach/setup.ts";
@@ -93,6 +93,11 @@ test.each([
     "",
   ).setup;
   expect([matrix.map(({ chuDe }) => chuDe), matrixTotals(matrix).total]).toEqual([rows, rows.length && 20]);
+});
+
+test("a chapter is not named by the longer name of another", () => {
+  const chapters = ["Điện", "Điện từ", "Ánh sáng"].map((name, index) => ({ index, name }));
+  expect(pickChapters(chapters, { chuongTen: "Điện từ và Ánh sáng" })).toEqual([1, 2]);
 });
 
 test("a lesson card has a scope only when chapter and topic exist", () => {

@@ -80,8 +80,16 @@ export const findByWholeName = <Named extends { name: string }>(list: readonly N
 export const findByName = <Named extends { name: string }>(list: readonly Named[], fragment?: string) =>
   findNamed(list, fragment, isCalled, hasWords, hasPart)[0];
 
-/** "Ester, lipid và carbohydrate" names two chapters whole. */
-const standsIn: NameRule = (name, wanted) => hasWords(wanted, name.replace(/^(chương|chuong) \d+ /, ""));
+/** "Ester, lipid và carbohydrate" names two chapters whole; "Điện từ và Ánh sáng" does not name "Điện" as well. */
+function findAllNamed<Named extends { name: string }>(list: readonly Named[], phrase = "") {
+  for (const spell of SPELLINGS) {
+    const nameOf = ({ name }: Named) => spell(name).replace(/^(chương|chuong) \d+ /, "");
+    const longestFirst = list.map(nameOf).sort((one, other) => other.length - one.length);
+    const named = ` ${spell(phrase)} `.match(RegExp(`(?<= )(?:${longestFirst.join("|")})(?= )`, "g"));
+    if (named) return list.filter((item) => named.includes(nameOf(item)));
+  }
+  return [];
+}
 
 /** The indexes of the chapters that a teacher means. "Chapter 3" is the one called so; only where none is, the third. */
 export function pickChapters(
@@ -90,7 +98,7 @@ export function pickChapters(
 ) {
   if (!chuong) {
     const named = findByName(chapters, chuongTen);
-    return (named ? [named] : findNamed(chapters, chuongTen, standsIn)).map(({ index }) => index);
+    return (named ? [named] : findAllNamed(chapters, chuongTen)).map(({ index }) => index);
   }
   const printed = chapters.map(({ name }) => /^\s*Chương\s+(\d+)/iu.exec(name)?.[1]);
   const numbers = printed.some(Boolean) ? printed.map(Number) : chapters.map(({ index }) => index);

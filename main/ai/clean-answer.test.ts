@@ -9,6 +9,8 @@ test.each([
   ["a word that begins like a command", "$x$\nếu $y\nếu z$", "$x$\nếu $y\nếu z$"],
   ["a formula over several lines", "$$\nu_1 \ne 2 \\\\\nu_2$$", "$$\nu_1 \\ne 2 \\\\\nu_2$$"],
   ["a system in one row", "$\begin{cases} x \\ y \\end{cases}$", "$\\begin{cases} x \\\\ y \\end{cases}$"],
+  ["tight rows", "$\begin{cases} x\\-y\\z \\end{cases}$", "$\\begin{cases} x\\\\-y\\\\z \\end{cases}$"],
+  ["a rare command", "$\bcancel{x}$", "$\\bcancel{x}$"],
   ["a unit in one row", "$\begin{split} 5\\ \\text{m} \\end{split}$", "$\\begin{split} 5\\ \\text{m} \\end{split}$"],
   ["other controls", "a\x01b\r\nc\rd", "a b\nc\nd"],
 ])("an answer with %s", (_, text, clean) => expect(cleanAnswer([text, clean])).toEqual([clean, clean]));

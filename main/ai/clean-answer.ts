@@ -12,7 +12,7 @@ const COMMANDS = new Set(
   fbox flat forall frac frown nabla natural ncong ne nearrow neg neq newline nexists ngeq ngtr ni nleq nless nmid
   nolimits nonumber not notin nparallel nsim nsubseteq nsupseteq nu nwarrow rVert raisebox rangle rbrace rbrack rceil
   rfloor rho right rightarrow rightharpoonup rightleftharpoons rm rtimes rule rvert tag tan tanh tau tbinom text textbf
-  textcolor textit textrm textstyle tfrac tg therefore theta thickspace thinspace tilde times to top triangle
+  textcolor textit textrm textstyle texttt tfrac tg therefore theta thickspace thinspace tilde times to top triangle
   triangleleft triangleright`.split(/\s+/),
 );
 
@@ -21,8 +21,8 @@ const LOST_BACKSLASH = /[\b\f\n\r\t](?=([\p{L}\p{M}]+))(?<!(?:\$\$|\\\[?|egin\{\
 
 /** With one backslash of two, what parts the rows has become a blank. */
 const UNPARTED_ROWS = /\\begin\{(?:(?!\\(?:\\|begin|end)).)*\\end/gs;
-/** One that is meant stands right behind what it parts, as in "10\ \text{m}". */
-const LOST_ROW_END = /(?<=\s)\\(?=\s)|\\(?=\n)/g;
+/** One that is meant stands right behind what it parts, as in "10\ \text{m}"; "\y" and "\-2" are no commands. */
+const LOST_ROW_END = /(?<=\s)\\(?=\s)|\\(?=[\n\d([+-]|&=|[a-z](?![A-Za-z]))/g;
 
 /** "\f" for a form feed. */
 const written = (control: string) => JSON.stringify(control).slice(1, -1);
@@ -33,9 +33,11 @@ function withTexRestored(text: string) {
   let formula = formulas.next().value;
   const restored = text.replace(LOST_BACKSLASH, (control: string, letters: string, at: number) => {
     while (formula && formula.end <= at) formula = formulas.next().value;
+    const inFormula = formula && formula.start < at;
+    const isCommand = COMMANDS.has(written(control).slice(1) + letters);
     // Tabs and line breaks are also meant as such.
-    const isLost = /[\b\f\r]/.test(control) || (formula && formula.start < at);
-    return isLost && COMMANDS.has(written(control).slice(1) + letters) ? written(control) : control;
+    const isLost = /[\b\f\r]/.test(control) ? inFormula || isCommand : inFormula && isCommand;
+    return isLost ? written(control) : control;
   });
   return restored.replace(UNPARTED_ROWS, (rows) => rows.replace(LOST_ROW_END, "\\\\"));
 }

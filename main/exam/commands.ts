@@ -51,7 +51,7 @@ async function saveMatrixCsv(core: AppCore, text: string) {
     await writeFileAtomicAsync(path, text);
   } catch (error) {
     recordDiag(core, { area: "exam", step: "export", error });
-    throw new CodedError("EXPORT_FAILED");
+    throw new CodedError("EXPORT_FAILED", { field: "file" });
   }
   return { saved: true, fileName: basename(path) };
 }

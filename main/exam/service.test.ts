@@ -114,7 +114,7 @@ test("the matrix file is written where the teacher says, or not at all", async (
   expect(await call("saveMatrixCsv", { text })).toEqual({ saved: true, fileName: "ma-tran.csv" });
   expect(readFileSync(join(folder, "ma-tran.csv"), "utf8")).toBe(text);
   expect(await call("saveMatrixCsv", { text })).toEqual({ saved: false, fileName: null });
-  expect(await refusal("saveMatrixCsv", { text })).toBe("EXPORT_FAILED");
+  expect(await refusal("saveMatrixCsv", { text })).toBe("EXPORT_FAILED file");
 });
 
 test("without the curriculum any exam can be written from typed topics, but none approved", async () => {

@@ -7,11 +7,14 @@ import { Icon } from "./icons.tsx";
 export function Stepper<Value extends string>({
   label,
   steps,
+  empty,
   value,
   onChange,
 }: {
   label: string;
   steps: readonly { value: Value; label: string; count?: number }[];
+  /** A step without a count that holds nothing yet, and so is not done. */
+  empty?: Value;
   value: Value;
   onChange: (value: Value) => void;
 }) {
@@ -21,7 +24,7 @@ export function Stepper<Value extends string>({
       <ol className="ui-stepper__steps">
         {steps.map((step, index) => {
           const text = step.count === undefined ? step.label : `${step.label} (${step.count})`;
-          const done = index < current && step.count !== 0;
+          const done = index < current && step.count !== 0 && step.value !== empty;
           return (
             <Fragment key={step.value}>
               {index > 0 && (

@@ -17,7 +17,7 @@ import { teachErrorText } from "../texts/error-messages.ts";
 import { teachKindLabels } from "../texts/teach-labels.ts";
 import { teachTexts } from "../texts/teach-texts.ts";
 import { BundleSiblingLink, SiblingFailure } from "./BundleSiblingLink.tsx";
-import type { TeachView } from "./view.ts";
+import { hasContent, type TeachView } from "./view.ts";
 
 type Frame<Step> = {
   onReload: () => void;
@@ -96,7 +96,13 @@ function OpenEditor<Step extends string>({
             </>
           }
         >
-          <Stepper label={teachKindLabels[kind].steps} steps={steps} value={step} onChange={onStep} />
+          <Stepper
+            label={teachKindLabels[kind].steps}
+            steps={steps}
+            empty={hasContent(view) ? undefined : afterJob}
+            value={step}
+            onChange={onStep}
+          />
         </DocumentBar>
       </div>
       <div className="lx-editor__outcome">

@@ -26,14 +26,15 @@ const isTable = (block: PrintBlock | undefined) => block?.t === "table" || block
 
 /**
  * A subheading stays with its list, an instruction with the first question, a stem with its figure, a figure with its
- * options or its caption, a paper's last question with its closing lines, and the last words of a plan or a file
- * with the signatures.
+ * options or its caption, a paper's last question with its closing lines, the last marking guide with its note, and the
+ * last words of a plan or a file with the signatures.
  */
 function keepsWithNext(block: PrintBlock, next: PrintBlock | undefined, file = false) {
   if (file && block.t === "p" && hasClass(next, "table", "sign")) return true;
   if (!file && (isClosing(block) || isClosing(next) || isDateLine(next))) return true;
   if (isSubheading(block)) return true;
   if (hasClass(block, "p", "note")) return hasClass(next, "p", "question");
+  if (hasClass(block, "p", "guide")) return hasClass(next, "p", "note");
   if (isFigure(block)) return next?.t === "options" || hasClass(next, "p", "caption");
   return hasClass(block, "p", "question", "essay") && isFigure(next);
 }

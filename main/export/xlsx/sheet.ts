@@ -4,6 +4,7 @@ import { truncateText } from "#core/base/plain-text.ts";
 import { codePointLength } from "#core/base/text.ts";
 import { isFormula } from "#render/file/formula.ts";
 import { awaitsNames, isShortValue, isTotalRow, rectangular } from "#render/file/table.ts";
+import { inCapitals } from "#render/nodes.ts";
 import { escapeXml, XML_DECLARATION } from "../xml.ts";
 import { cellRef, parseCellNumber, plainCellText, rewriteFormula, type SheetLookup, shownText } from "./cells.ts";
 import { countedList, SPREADSHEET_NAMESPACE, XlsxCellStyle } from "./styles.ts";
@@ -33,7 +34,7 @@ function sheetTitleRows(table: SheetTable) {
   const title = plainCellText(table.title ?? "");
   const note = plainCellText(table.note ?? "");
   if (!title) return [];
-  const titleRow = { text: title.toLocaleUpperCase("vi"), style: XlsxCellStyle.title, height: 26, letterWidth: 1.6 };
+  const titleRow = { text: inCapitals(title), style: XlsxCellStyle.title, height: 26, letterWidth: 1.6 };
   return note ? [titleRow, { text: note, style: XlsxCellStyle.note, height: 20, letterWidth: 1 }] : [titleRow];
 }
 
