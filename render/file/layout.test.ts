@@ -48,6 +48,21 @@ test.each([
       "center,bold: QUYẾT ĐỊNH:",
     ],
   ],
+  [
+    "an official letter, with two appendices on pages of their own",
+    "@Cơ quan: A\n@V/v: Về việc họp\nKính gửi: B\n@Trang mới\n# Danh sách\n@V/v: (Kèm theo)\n@Trang mới\n# Mẫu",
+    [
+      ["34/66", `A|${NATION}`, `_|${MOTTO}`, "|_", "V/v họp|"],
+      "justify,indent: Kính gửi: B",
+      "break",
+      "title: DANH SÁCH",
+      "center,bold: (Kèm theo)",
+      "rule",
+      "break",
+      "title: MẪU",
+      ": ",
+    ],
+  ],
   ["the motto alone", "@Quốc hiệu\n@Ngày: Huế", [`center,bold: ${NATION} ${MOTTO}`, "ruled: ", "right,italic: Huế"]],
   [
     "one signer",

@@ -41,9 +41,10 @@ const isTitle = (block: FileBlock | undefined) => block?.kind === "heading" && b
 const lastText = (directives: Directive[], wanted: DirectiveName) =>
   directives.findLast(({ name, text }) => name === wanted && text)?.text ?? null;
 
-/** A head right after a page break is that of another document. */
+/** A head or a title right after a page break is that of another document, or of an appendix. */
 function splitDocuments(blocks: FileBlock[]) {
-  const starts = blocks.flatMap((block, at) => (isBreak(blocks[at - 1]) && beginsHead(block) ? at : []));
+  const begins = (block: FileBlock) => beginsHead(block) || isTitle(block);
+  const starts = blocks.flatMap((block, at) => (isBreak(blocks[at - 1]) && begins(block) ? at : []));
   return [0, ...starts].map((start, index) => blocks.slice(start, starts[index]));
 }
 

@@ -203,7 +203,7 @@ test("a document that was taken off stays off as the draft grows, and the questi
   expect(bridge.inputsOf("sendMessage")[0]).not.toHaveProperty("passages");
 });
 
-test("a choice on the question card is searched together with its question, without what was taken off that", async () => {
+test("an answer to the question card is searched together with its question, without what was taken off that", async () => {
   const { read, bridge } = await open({
     previewDocumentContext: () => fakePassages(1),
     getConversation: ({ id }) =>
@@ -214,10 +214,14 @@ test("a choice on the question card is searched together with its question, with
       ),
   });
   read().removePassages([DOCUMENT_ID]);
-  for (const text of ["Soạn đề cương", "6"]) await read().send(text);
-  const query = "Soạn đề cương\n6";
-  expect(bridge.inputsOf("previewDocumentContext").at(-1)?.query).toBe(query);
-  expect(bridge.inputsOf("sendMessage")[1]).toMatchObject({ text: "6", query, takenOff: [DOCUMENT_ID] });
+  await read().send("Soạn đề cương");
+  for (const draft of ["", "6"]) {
+    read().setDraft(draft);
+    await read().send("6");
+    const query = "Soạn đề cương\n6";
+    expect(bridge.inputsOf("previewDocumentContext").at(-1)?.query).toBe(query);
+    expect(bridge.inputsOf("sendMessage").at(-1)).toMatchObject({ text: "6", query, takenOff: [DOCUMENT_ID] });
+  }
 });
 
 test("what was taken off a draft stays off it after a change of screen and after a button's question", async () => {

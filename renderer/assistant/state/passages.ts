@@ -40,7 +40,7 @@ const searchableProject = ({ screen }: AssistantState) =>
 const projectToPreview = (state: AssistantState) =>
   state.attached && !state.documents?.pinned ? searchableProject(state) : null;
 
-/** A choice on the question card stands for little without the question that the assistant only asked back about. */
+/** An answer to the question card stands for little without the question that the assistant only asked back about. */
 function withOpenQuestion(messages: readonly MessageView[], text: string) {
   const isAnswer = ({ role, blocks }: MessageView) =>
     role === "assistant" && !blocks.some(({ kind }) => kind === "hoi");
@@ -93,16 +93,17 @@ export function Passages(state: StateCell) {
   let pinnedSearch: Found | undefined;
 
   function setUpPreview() {
-    const { draft } = state.get();
+    const { draft, detail } = state.get();
     const projectId = projectToPreview(state.get());
-    const wanted = `${documentsGeneration} ${projectId} ${draft}`;
+    const query = withOpenQuestion(detail?.messages ?? [], draft);
+    const wanted = `${documentsGeneration} ${projectId} ${query}`;
     if (wanted === previewed) return;
     previewed = wanted;
     preview?.discard();
     preview = undefined;
     if (projectId === null) return;
     if (draft.trim() === "") state.set({ documents: null });
-    else preview = Preview(projectId, draft, (found) => state.set({ documents: found }));
+    else preview = Preview(projectId, query, (found) => state.set({ documents: found }));
   }
   state.subscribe(setUpPreview);
 
@@ -147,10 +148,9 @@ export function Passages(state: StateCell) {
     async forQuestion(text: string, projectId: string | null) {
       // Read before the wait: by its end the teacher may be in another project.
       const asked = state.get();
-      // A question that a button sends was never the draft, and has no chips. It may be a choice on the question card.
-      const isDraft = text === asked.draft;
-      const query = isDraft ? text : withOpenQuestion(asked.detail?.messages ?? [], text);
-      const searchIn = isDraft ? null : projectToPreview(asked);
+      // A question that a button sends was never the draft, and has no chips.
+      const searchIn = text === asked.draft ? null : projectToPreview(asked);
+      const query = withOpenQuestion(asked.detail?.messages ?? [], text);
       const found = await (searchIn ? findPassages(searchIn, query) : (pinnedSearch ?? preview?.flush()));
       const inSight = searchIn ? null : documentsInUse(asked);
       const documents = found === undefined ? inSight : found;
