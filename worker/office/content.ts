@@ -17,7 +17,7 @@ export const withCaption = (placeholder: string, caption: string) => `${placehol
 
 /** Office describes a picture by the place that its file came from, or in words that it guessed. */
 const BY_PROGRAM =
-  /^(?:[a-z]:[\\/]|\\\\|(?:https?|file):\S+$)|(?<!:\/\/\S*)\.(?:png|jpe?g|gif|bmp)$|automatically generated|AI-generated/i;
+  /^(?:[a-z]:[\\/]|\\\\|(?:https?|file):\S+$|\S+\.(?:png|jpe?g|gif|bmp)$)|automatically generated|AI-generated/i;
 
 /** The first of a picture's descriptions that somebody wrote. */
 export const descriptionOf = (...texts: (string | undefined)[]) =>
