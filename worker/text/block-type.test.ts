@@ -45,7 +45,6 @@ test.each([
   ["Lời nói đầu", { sizeRatio: 1.15 }, "heading"],
   ["∑ a × n", { sizeRatio: 1.5 }, "paragraph"],
   ["MAE = n", { sizeRatio: 1.5 }, "paragraph"],
-  ["A", { sizeRatio: 1.5 }, "paragraph"],
   ["• Lời nói đầu", { sizeRatio: 1.15 }, "list_item"],
   ["✓ Lời nói đầu", { sizeRatio: 1.15 }, "paragraph"],
   ["Chương 1. Mở đầu .... 3", { bold: true }, "list_item"],

@@ -59,9 +59,9 @@ export const isListLabel = (text: string) =>
 /** "Điều 5. …" opens an article however long it goes on: titles run to five lines, and in a decision there are none. */
 export const opensArticle = (text: string) => /^(?:Điều|ĐIỀU)\s+\d{1,3}[.:]\s/.test(text);
 
-/** "∑ n", "MAE = n", "A": signs between letters, and hardly a word. */
+/** "∑ n", "MAE = n", "n": signs between letters, and hardly a word. */
 const isFormula = (text: string) =>
-  /=| [<>] |^\p{L}$|(?![\0-\x7f])\p{Sm}/u.test(text) &&
+  /=| [<>] |^\p{Ll}$|(?![\0-\x7f])\p{Sm}/u.test(text) &&
   countMatches(text, /\p{L}{2,}/gu) <= 1 &&
   !hasVietnameseLetter(text);
 
