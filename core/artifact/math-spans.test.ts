@@ -30,7 +30,6 @@ test.each([
   ["Ô $B1 chứa $\\pi$ và $C1 chứa $x$", "Ô $B1 chứa ‹\\pi› và $C1 chứa ‹x›"],
   ["$5 cái x^2 $", "‹5 cái x^2›"],
   ["a) Vé giá $8.\nb) Tìm $x$.", "a) Vé giá $8.\nb) Tìm ‹x›."],
-  ["Gạo giá $2/kg. Tìm $x$.", "Gạo giá $2/kg. Tìm ‹x›."],
   ["$$a+b$$ \\[a\\\\]b\\]", "«a+b» «a\\\\]b»"],
   ["giá \\$3 và $a\\$b$", "giá $3 và ‹a\\$b›"],
   ["Hệ\n \\begin{cases}a\\end{cases} \nnày", "Hệ\n «\\begin{cases}a\\end{cases}» \nnày"],

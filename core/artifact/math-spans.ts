@@ -136,9 +136,9 @@ function standsAlone(text: string, start: number, end: number) {
 
 const canBeFormula = (inside: string) => !isBlank(inside) && !hasBlankLine(inside);
 
-/** What stands between the dollars of "$5 một cái, $7/kg hay $ 8": a number, words or "b)", and no sign of TeX. */
+/** What stands between the dollars of "$5 một cái, $ 7 hai cái": a number, words or "b)", and no sign of TeX. */
 const readsAsPrice = (inside: string) =>
-  /\s$/.test(inside) && /^\d\S*\s+\(?\p{L}[\p{L})]/u.test(inside) && !/[\\^_{}=]/.test(inside);
+  /\s$/.test(inside) && /^\d[\d.,]*\s+\p{L}[\p{L})]/u.test(inside) && !/[\\^_{}=]/.test(inside);
 
 /** In "=$A1+$B1" and "$x = $y" each dollar begins a name: a formula would not break off after an operator or a blank. */
 const readsAsCode = (inside: string, next: string) =>
