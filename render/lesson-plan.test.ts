@@ -7,7 +7,7 @@ import { inlineText } from "./nodes.ts";
 import { GRAPH, SIGN_TABLE } from "./testing/exam.ts";
 
 function outline(body: LessonBody | null) {
-  const setup = teachSetup({ tenBai: "đồ thị pH $y = ax$", header: { truong: " THPT A ", to: "", giaoVien: "" } });
+  const setup = teachSetup({ tenBai: "đồ thị(pH) $y = ax$", header: { truong: " THPT A ", to: "", giaoVien: "" } });
   const { blocks } = PrintDocument.parse(lessonPlanDocument({ setup, body } as LessonModel));
   return blocks.map((block) => (block.t === "p" ? inlineText(block.c).trim() : block.t));
 }
@@ -17,7 +17,7 @@ test("a plan without a body has its heading and its signatures; the title's form
     "Trường: THPT A",
     "Tổ:",
     "Họ và tên giáo viên:",
-    "ĐỒ THỊ pH y = ax",
+    "ĐỒ THỊ(pH) y = ax",
     "Môn học: Toán; lớp: 10",
     "Thời gian thực hiện: 1 tiết",
     "Ngày   tháng   năm",

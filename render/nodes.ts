@@ -24,9 +24,9 @@ export const SIGNATURE_SPACE = [br, br, br, br];
 
 export const joinLines = (lines: PrintInline[][]) => lines.flatMap((line, at) => (at > 0 ? [br, ...line] : line));
 
-/** "pH" and "NaCl" would mean something else in capitals. */
-const upperWord = (word: string) => (/\p{Ll}[\d(]*\p{Lu}/u.test(word) ? word : word.toLocaleUpperCase("vi"));
-export const inCapitals = (text: string) => text.replace(/[^\s–-]+/g, upperWord);
+/** "pH" and "HCl" would mean something else in capitals. */
+const upperWord = (word: string) => (/[a-z]\d*[A-Z]|[A-Z]{2}[a-z]/.test(word) ? word : word.toLocaleUpperCase("vi"));
+export const inCapitals = (text: string) => text.replace(/[\p{L}\p{M}\d]+/gu, upperWord);
 
 /** The text in capitals; formulas stay as they are. */
 export const upperCased = (content: PrintInline[]): PrintInline[] =>

@@ -96,8 +96,8 @@ test.each([
 });
 
 test("a chapter is not named by the longer name of another", () => {
-  const chapters = ["Điện", "Điện từ", "Ánh sáng"].map((name, index) => ({ index, name }));
-  expect(pickChapters(chapters, { chuongTen: "Điện từ và Ánh sáng" })).toEqual([1, 2]);
+  const chapters = ["Điện", "Điện từ", "Hoá học"].map((name, index) => ({ index, name }));
+  expect(pickChapters(chapters, { chuongTen: "Điện từ và Hóa học" })).toEqual([1, 2]);
 });
 
 test("a lesson card has a scope only when chapter and topic exist", () => {

@@ -21,7 +21,7 @@ test.each([
   ["Soạn đề cương để ôn tập chương 1", "1.pdf", false],
   ["Nhận xét đề.pdf", "đề.pdf", true],
   ["Chấm bài của An", "An.docx", true],
-  ["Chấm bài của em An", "An.docx", true],
+  ["Chấm bài của em Lan và em An", "An.docx", true],
   ["Tóm tắt file “Đề A”", "Đề A.docx", true],
 ])("%j names %j: %s", (text, file, named) => expect(namesFile(text, file)).toBe(named));
 

@@ -35,7 +35,7 @@ export function namesFile(text: string, fileName: string) {
   const name = fileName.replace(/\.\w+$/, "");
   // A question says "toán", "đề cương" or "1" of much else than a file.
   const isCommon = /^(?:\p{L}{0,7}|\p{N}+)$/u.test(letters(name).join(""));
-  const introduced = String.raw`(?:file|tep|cua(?: em| ban)?)[\s:"'“‘]+${spaced(name)}`;
+  const introduced = String.raw`(?:file|tep|cua|em)[\s:"'“‘]+${spaced(name)}`;
   return anyPhrase(isCommon ? `${introduced}|${spaced(fileName)}` : spaced(name)).test(foldAccents(text));
 }
 

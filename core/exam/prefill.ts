@@ -82,13 +82,11 @@ export const findByName = <Named extends { name: string }>(list: readonly Named[
 
 /** "Ester, lipid và carbohydrate" names two chapters whole; "Điện từ và Ánh sáng" does not name "Điện" as well. */
 function findAllNamed<Named extends { name: string }>(list: readonly Named[], phrase = "") {
-  for (const spell of SPELLINGS) {
-    const nameOf = ({ name }: Named) => spell(name).replace(/^(chương|chuong) \d+ /, "");
-    const longestFirst = list.map(nameOf).sort((one, other) => other.length - one.length);
-    const named = ` ${spell(phrase)} `.match(RegExp(`(?<= )(?:${longestFirst.join("|")})(?= )`, "g"));
-    if (named) return list.filter((item) => named.includes(nameOf(item)));
-  }
-  return [];
+  const spell = SPELLINGS.at(-1)!;
+  const nameOf = ({ name }: Named) => spell(name).replace(/^chuong \d+ /, "");
+  const longestFirst = list.map(nameOf).sort((one, other) => other.length - one.length);
+  const named = ` ${spell(phrase)} `.match(RegExp(`(?<= )(?:${longestFirst.join("|")})(?= )`, "g"));
+  return list.filter((item) => named?.includes(nameOf(item)));
 }
 
 /** The indexes of the chapters that a teacher means. "Chapter 3" is the one called so; only where none is, the third. */

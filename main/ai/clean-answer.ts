@@ -22,7 +22,7 @@ const LOST_BACKSLASH = /[\b\f\n\r\t](?=([\p{L}\p{M}]+))(?<!(?:\$\$|\\\[?|egin\{\
 /** With one backslash of two, what parts the rows has become a blank. */
 const UNPARTED_ROWS = /\\begin\{(?:(?!\\(?:\\|begin|end)).)*\\end/gs;
 /** One that is meant stands right behind what it parts, as in "10\ \text{m}"; "\y" and "\-2" are no commands. */
-const LOST_ROW_END = /(?<=\s)\\(?=\s)|\\(?=[\n\d([+-]|&=|[a-z](?![A-Za-z]))/g;
+const LOST_ROW_END = /(?<=\s)\\(?=\s)|\\(?=[\n\d+-]|&=|[a-z](?![A-Za-z]))/g;
 
 /** "\f" for a form feed. */
 const written = (control: string) => JSON.stringify(control).slice(1, -1);

@@ -39,7 +39,7 @@ const dateLine = (date: string | null) => (date ? [paragraph(["right", "italic"]
 
 const numberLine = (number: string) => (/^số(?!\p{L})/iu.test(number) ? number : `Số: ${number}`);
 
-const subjectOfLetter = (subject: string) => subject.replace(/^(?:(?:v\/v|về việc)[\s:]+)?/iu, "V/v ");
+const subjectOfLetter = (subject: string) => subject.replace(/^(?:(?:v\/v|về việc)[\s:.–-]+)?/iu, "V/v ");
 
 /** As wide as the organisation's longest line asks, and never so wide that the nation's name would wrap. */
 const organisationWidth = (parts: string[]) =>

@@ -4,7 +4,7 @@
  */
 
 import { collapseSpaces } from "#core/base/plain-text.ts";
-import { citationMarker, LOOSE_CITATION_MARKERS } from "#core/documents/citation-markers.ts";
+import { CITATION_MARKERS, citationMarker, LOOSE_CITATION_MARKERS } from "#core/documents/citation-markers.ts";
 import { quoteMatches } from "./quote-match.ts";
 
 /** Markers that stand together and back the same statement. `separator` is what stood before each within the group. */
@@ -36,8 +36,6 @@ const QUOTATION = new RegExp(
   ].join("|"),
   "gu",
 );
-/** With a marker inside it taken out, it would close into one that nobody has checked. */
-const OPEN_MARKER = /\[(?=b[\da-f:p-]*$)/;
 const SENTENCE_END = new RegExp(String.raw`[.!?…]["'”’»」』)\]]*\s+[\p{Lu}\p{N}${OPENING_QUOTES}'(\[]`, "u");
 
 /** `sent` has the text of each block that may be cited. `kept` names the blocks that stay cited, each once. */
@@ -50,7 +48,7 @@ export function checkCitations(answer: string, sent: ReadonlyMap<string, string>
   for (const group of groups) {
     const proven = provenBlocks(group, sent);
     const before = answer.slice(copied, group.start);
-    text += proven.some(Boolean) ? before : before.replace(/[ \t]+$/, "").replace(OPEN_MARKER, "(");
+    text += proven.some(Boolean) ? before : before.replace(/[ \t]+$/, "");
     for (const [index, { separator }] of group.markers.entries()) {
       const blockId = proven[index];
       const followsAnother = blockId && proven.slice(0, index).some(Boolean);
@@ -60,7 +58,9 @@ export function checkCitations(answer: string, sent: ReadonlyMap<string, string>
     }
     copied = group.end;
   }
-  return { text: text + answer.slice(copied), kept: [...kept], dropped };
+  // What stood around a marker that was taken out can close into a new one, which nobody has checked.
+  const defuse = (marker: string, blockId: string) => (kept.has(blockId) ? marker : marker.replace("[", "("));
+  return { text: (text + answer.slice(copied)).replace(CITATION_MARKERS, defuse), kept: [...kept], dropped };
 }
 
 function markerGroups(answer: string) {
