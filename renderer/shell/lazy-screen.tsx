@@ -6,16 +6,18 @@ import { type ComponentType, useEffect, useState } from "react";
  */
 export function lazyScreen<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let Loaded: ComponentType<Props> | undefined;
+  /** A screen that was read beforehand is drawn at once: no key is lost between it and the one before. */
+  async function prepare() {
+    Loaded = await load();
+  }
   // biome-ignore lint/correctness/noComponentHookFactories: made once, when its module loads
-  return function LazyScreen(props: Props) {
+  function LazyScreen(props: Props) {
     const [, redraw] = useState(0);
+    const Screen = Loaded;
     useEffect(() => {
-      if (Loaded) return;
-      load().then(
-        (screen) => {
-          Loaded = screen;
-          redraw(1);
-        },
+      if (Screen) return;
+      prepare().then(
+        () => redraw(1),
         // Thrown while drawing, the failure reaches the screen's guard, which offers another try.
         (error) =>
           redraw(() => {
@@ -23,6 +25,7 @@ export function lazyScreen<Props extends object>(load: () => Promise<ComponentTy
           }),
       );
     }, []);
-    return Loaded ? <Loaded {...props} /> : null;
-  };
+    return Screen ? <Screen {...props} /> : null;
+  }
+  return Object.assign(LazyScreen, { prepare });
 }

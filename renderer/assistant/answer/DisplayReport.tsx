@@ -60,6 +60,7 @@ function DisplayReportDialog({ onClose, ...reported }: Reported & { onClose: () 
             label={appTexts.reportNoteLabel}
             rows={3}
             maxLength={DISPLAY_REPORT_LIMITS.note}
+            readOnly={sending.busy}
             value={note}
             onChange={({ target }) => setNote(target.value)}
           />

@@ -1,5 +1,5 @@
 import "./AssistantComposer.css";
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from "react";
 import { MESSAGE_MAX } from "#core/assistant/input.ts";
 import type { AssistantMode } from "#core/assistant/mode.ts";
 import type { Level } from "#core/base/vocabularies.ts";
@@ -59,11 +59,11 @@ export function AssistantComposer({
 
   const served = useServedFocusToken();
   // A draft that has come along from another screen is gone on with at its end.
-  useEffect(() => field.current?.setSelectionRange(MESSAGE_MAX, MESSAGE_MAX), []);
-  useEffect(() => {
+  useLayoutEffect(() => field.current?.setSelectionRange(MESSAGE_MAX, MESSAGE_MAX), []);
+  useLayoutEffect(() => {
     if (autoFocus) field.current?.focus();
   }, [autoFocus]);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (focusToken <= served.current) return;
     served.current = focusToken;
     field.current?.focus();

@@ -107,6 +107,7 @@ export function CreateExamDialog({
               label={nameLabel}
               error={!isNameValid}
               hint={!isNameValid && appMessages.invalidInput(nameLabel)}
+              readOnly={busy}
               value={name}
               onChange={({ target }) => wish({ name: target.value })}
             />

@@ -3,15 +3,13 @@ import { useEffect } from "react";
 import { useAssistant } from "../../assistant/store.ts";
 import { lazyScreen } from "../../shell/lazy-screen.tsx";
 
-const load = async () => (await import("./HomeChat.tsx")).HomeChat;
-
-export const HomeChat = lazyScreen(load);
+export const HomeChat = lazyScreen(async () => (await import("./HomeChat.tsx")).HomeChat);
 
 /** Reads it while the teacher types the first question, so that the page is not blank after Enter. */
 export function usePrepareChat() {
   const isTyping = useAssistant(({ draft }) => draft !== "");
   useEffect(() => {
     // A failure is met again, and told, when the chat is shown.
-    if (isTyping) load().catch(() => {});
+    if (isTyping) HomeChat.prepare().catch(() => {});
   }, [isTyping]);
 }

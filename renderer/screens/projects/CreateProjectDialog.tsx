@@ -72,6 +72,7 @@ export function CreateProjectDialog({
             required
             error={isWrong}
             hint={isWrong ? appMessages.invalidInput(nameLabel) : suggestion && "Trợ lý điền"}
+            readOnly={busy}
             value={name}
             onChange={({ target }) => setName(target.value)}
           />

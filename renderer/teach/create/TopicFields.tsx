@@ -38,6 +38,7 @@ export function TopicFields({
           label={projectNameLabel}
           error={isNameWrong}
           hint={isNameWrong && appMessages.invalidInput(projectNameLabel)}
+          readOnly={busy}
           value={choice.projectName}
           onChange={({ target }) => wish({ projectName: target.value })}
         />
@@ -90,6 +91,7 @@ export function TopicFields({
             error={!choice.isNameValid}
             hint={choice.isNameValid ? teachTexts.tenBaiHelp : appMessages.invalidInput(teachTexts.factName)}
             maxLength={TEN_BAI_MAX}
+            readOnly={busy}
             value={choice.tenBai}
             onChange={({ target }) => wish({ tenBai: target.value })}
           />
