@@ -35,6 +35,11 @@ test.each<[string, PlanEvent[], [text: string, dirty: boolean, base: string]]>([
     [type("a"), stored("read", "v1", 2, "x")],
     ["a", true, "v1 2"],
   ],
+  [
+    "what a screen that has closed was saving is no edit",
+    [type("a"), stored("read", "v1", 2, "a")],
+    ["a", false, "v1 2"],
+  ],
   ["a new revision is shown where nothing is edited", [stored("read", "v1", 2, "x")], ["x", false, "v1 2"]],
   ["another version is shown as it is", [type("a"), stored("read", "v2", 1, "x")], ["x", false, "v2 1"]],
   ["what is being saved is not unsaved", [type("a"), send], ["a", false, "v1 1"]],

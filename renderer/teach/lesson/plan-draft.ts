@@ -73,5 +73,5 @@ function takeView(draft: PlanDraft, stored: StoredPlan): PlanDraft {
   const figures = version.id === draft.seen.id ? draft.figures : countFigures(body);
   const read = { ...draft, seen: version, figures };
   if (version.revision <= draft.base.revision) return read;
-  return isDirty(draft) ? { ...read, base: version } : { ...read, base: version, body, baseline: body };
+  return { ...read, base: version, baseline: body, body: isDirty(draft) ? draft.body : body };
 }
