@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { act, renderHook } from "@testing-library/react";
 import { useState } from "react";
-import { expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { installFakeBridge } from "../testing/fake-bridge.ts";
 import { teachTexts } from "../texts/teach-texts.ts";
 import { useWishRewrite } from "./use-wish-rewrite.ts";
 
-test("undo leads back to the teacher's own words after two rewrites; an answer to an older text is dropped", async () => {
+beforeEach(() => {
   installFakeBridge({
     briefTeachWish: ({ text }) => ({
       mon: "toan",
@@ -18,6 +18,9 @@ test("undo leads back to the teacher's own words after two rewrites; an answer t
       vietLai: `${text}!`,
     }),
   });
+});
+
+test("undo leads back to the teacher's own words after two rewrites; an answer to an older text is dropped", async () => {
   const { result } = renderHook(() => {
     const [text, setText] = useState("đề dễ");
     return { text, setText, ...useWishRewrite("exam", text, setText) };
@@ -35,4 +38,16 @@ test("undo leads back to the teacher's own words after two rewrites; an answer t
   });
   await act(() => running);
   expect(result.current).toMatchObject({ text: "đề khó", busy: false });
+});
+
+test("an answer that comes to a closed form changes nothing", async () => {
+  const setText = vi.fn();
+  const { result, unmount } = renderHook(() => useWishRewrite("exam", "đề dễ", setText));
+  let running: Promise<void>;
+  act(() => {
+    running = result.current.run();
+  });
+  unmount();
+  await act(() => running);
+  expect(setText).not.toHaveBeenCalled();
 });

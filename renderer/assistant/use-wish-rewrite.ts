@@ -23,10 +23,13 @@ export function useWishRewrite(kind: TeachBriefKind, text: string, setText: (tex
   const [outcome, setOutcome] = useState<{ about: string; notice?: string; failure?: string } | null>(null);
   if (text === "" && ownWords !== null) setOwnWords(null);
 
-  // The answer comes seconds later, to a form that has been drawn many times since.
-  const field = useRef({ text, setText });
+  // The answer comes seconds later, to a form that has been drawn many times since, or has closed.
+  const field = useRef<{ text: string; setText: typeof setText } | null>(null);
   useEffect(() => {
     field.current = { text, setText };
+    return () => {
+      field.current = null;
+    };
   });
 
   async function run() {
@@ -35,7 +38,7 @@ export function useWishRewrite(kind: TeachBriefKind, text: string, setText: (tex
     setOutcome(null);
     const reply = await callCommand("briefTeachWish", { kind, text: text.trim() });
     setBusy(false);
-    if (field.current.text !== text) return;
+    if (field.current?.text !== text) return;
     if (!reply.ok) return setOutcome({ about: text, failure: briefFailureText(reply) });
     const rewritten = cleanWishText(reply.data.vietLai);
     if (!rewritten) return setOutcome({ about: text, notice: teachTexts.rewriteUnclear });
