@@ -73,7 +73,7 @@ export function ConfirmGenerateCard({
     <Button
       leftIcon="sparkle"
       disabled={lock !== null}
-      aria-disabled={isStarting}
+      busy={isStarting}
       aria-describedby={reasonId}
       aria-keyshortcuts={shortcut}
       onKeyDown={keyGuard}

@@ -108,7 +108,7 @@ export function ExamSetupForm({
           <Button
             leftIcon="sparkle"
             disabled={refusal !== null}
-            aria-disabled={isStarting}
+            busy={isStarting}
             aria-describedby={showsRefusal ? refusalId : undefined}
             aria-keyshortcuts={shortcut}
             onKeyDown={keyGuard}
