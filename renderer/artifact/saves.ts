@@ -9,7 +9,7 @@ import type { CommandReply } from "#core/base/errors.ts";
 
 export type Version = Pick<ShownVersion, "id" | "revision"> & { current?: boolean };
 type View = { version: Version };
-/** Hears how a change of the version `of` has ended; without a `view` it was refused, or has started a job. */
+/** Hears how a change of the version `of` has ended; without a `view` it was refused, or has left that as it was. */
 type Editor = (of: string, view?: View) => void;
 
 export function ArtifactSaves(artifactId: string) {

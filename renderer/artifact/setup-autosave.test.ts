@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { CommandReply, IpcErrorCode } from "#core/base/errors.ts";
 import { UnsavedCopy } from "../shell/unsaved-work.ts";
 import { errorMessage } from "../texts/error-messages.ts";
+import { ArtifactSaves } from "./saves.ts";
 import { SetupAutosave, setupAutosaveDelay } from "./setup-autosave.ts";
 
 beforeEach(() => vi.useFakeTimers());
@@ -12,6 +13,7 @@ const view = (revision: number, setup: string, id = "v1") => ({ version: { id, r
 
 function open(first = view(1, "")) {
   const sent: [string, number][] = [];
+  const saves = ArtifactSaves("a");
   const waiting: ((reply: CommandReply<ReturnType<typeof view>>) => void)[] = [];
   const autosave = SetupAutosave(
     first,
@@ -22,19 +24,21 @@ function open(first = view(1, "")) {
       },
     },
     UnsavedCopy({ id: "a", projectId: "p" }, "setup"),
+    saves,
   );
-  function answer(outcome: number | IpcErrorCode) {
+  async function answer(outcome: number | IpcErrorCode) {
+    await pause(0);
     waiting.shift()!(
       typeof outcome === "number" ? { ok: true, data: view(outcome, "") } : { ok: false, code: outcome },
     );
-    return vi.advanceTimersByTimeAsync(0);
+    await pause(0);
   }
-  return { autosave, sent, answer };
+  return { autosave, saves, sent, answer };
 }
 const pause = (ms = setupAutosaveDelay) => vi.advanceTimersByTimeAsync(ms);
 
-test("typing saves after a pause; what is typed meanwhile waits for that save and names its revision", async () => {
-  const { autosave, sent, answer } = open();
+test("typing saves after a pause; what is typed meanwhile waits for that save, and goes before what is asked then", async () => {
+  const { autosave, saves, sent, answer } = open();
   autosave.change("H");
   await pause(setupAutosaveDelay - 1);
   autosave.change("Hà");
@@ -42,6 +46,7 @@ test("typing saves after a pause; what is typed meanwhile waits for that save an
   autosave.change("Hàm");
   await pause();
   const beforeGenerating = autosave.flush();
+  const approved = saves.settled({ id: "v1", revision: 1 });
   expect(sent).toEqual([["Hà", 1]]);
   await answer(2);
   expect(sent).toEqual([
@@ -50,6 +55,7 @@ test("typing saves after a pause; what is typed meanwhile waits for that save an
   ]);
   await answer(3);
   expect(await beforeGenerating).toEqual({ versionId: "v1", revision: 3 });
+  expect(await approved).toMatchObject({ revision: 3 });
   expect(autosave.shown().pending).toBe(false);
 });
 
@@ -106,6 +112,7 @@ test.each([
 
   const { autosave, sent, answer } = open(stored);
   autosave.resume();
+  await pause(0);
   expect(sent).toEqual(saves);
   if (sent.length > 0) await answer(4);
   expect(localStorage).toHaveLength(0);

@@ -10,7 +10,7 @@ import type { CommandReply } from "#core/base/errors.ts";
 import { UnsavedCopy } from "../shell/unsaved-work.ts";
 import type { ErrorText } from "../shell/use-command-action.ts";
 import { errorMessage } from "../texts/error-messages.ts";
-import type { Version } from "./saves.ts";
+import { type ArtifactSaves, savesOf, type Version } from "./saves.ts";
 
 /** Milliseconds after the last change. */
 export const setupAutosaveDelay = 800;
@@ -20,7 +20,7 @@ type Stored<Setup> = { version: Version; model: { setup: Setup } };
 type SetupCopy<Setup> = UnsavedCopy<{ versionId: string; setup: Setup }>;
 
 type AutosaveOptions<Setup> = {
-  save: (setup: Setup, base: Version) => Promise<CommandReply<{ version: Version }>>;
+  save: (setup: Setup, base: SaveBase & { artifactId: string }) => Promise<CommandReply<{ version: Version }>>;
   errorText?: ErrorText;
 };
 
@@ -28,6 +28,7 @@ export function SetupAutosave<Setup>(
   first: Stored<Setup>,
   { save, errorText = errorMessage }: AutosaveOptions<Setup>,
   copy: SetupCopy<Setup>,
+  saves: ArtifactSaves,
 ) {
   let shown = { setup: first.model.setup, pending: false, error: null as string | null };
   let base = first.version;
@@ -35,7 +36,9 @@ export function SetupAutosave<Setup>(
   let dirty = false;
   /** A save was refused because the version had moved on: the next view replaces the working copy. */
   let stale = false;
+  /** The last save that was asked for. While it is `queued` behind another, it takes along what is typed. */
   let inFlight: Promise<boolean> | null = null;
+  let queued = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const listeners = new Set<() => void>();
 
@@ -47,9 +50,13 @@ export function SetupAutosave<Setup>(
   const copyUnsaved = () => copy.write(dirty ? { versionId: base.id, setup: shown.setup } : null);
 
   async function send() {
-    dirty = false;
-    const reply = await save(shown.setup, base);
-    inFlight = null;
+    queued = true;
+    const reply = await saves.send(base, (from) => {
+      queued = false;
+      dirty = false;
+      return save(shown.setup, from);
+    });
+    if (!queued) inFlight = null;
     if (reply.ok) base = reply.data.version;
     else if (reply.code === "VERSION_STALE") {
       dirty = false;
@@ -63,13 +70,8 @@ export function SetupAutosave<Setup>(
   /** Sends what is pending now. Answers the version that holds it, or null when its save was refused. */
   async function flushSetupAutosave(): Promise<SaveBase | null> {
     clearTimeout(timer);
-    let saved = true;
-    while (inFlight) saved = await inFlight;
-    if (dirty) {
-      inFlight = send();
-      saved = await inFlight;
-    }
-    return saved ? { versionId: base.id, revision: base.revision } : null;
+    if (dirty && !queued) inFlight = send();
+    return (await inFlight) === false ? null : { versionId: base.id, revision: base.revision };
   }
 
   function scheduleSetupSave(setup: Setup) {
@@ -143,7 +145,7 @@ export function useSetupAutosave<Setup>(
   const [autosave] = useState(
     () =>
       (autosaves.get(id) as SetupAutosave<Setup> | undefined) ??
-      SetupAutosave(view, options, UnsavedCopy(view.artifact, "setup")),
+      SetupAutosave(view, options, UnsavedCopy(view.artifact, "setup"), savesOf(view.artifact)),
   );
   useEffect(() => autosave.follow(view), [autosave, view]);
   const isWritable = !view.readOnly && view.version.status === "draft";

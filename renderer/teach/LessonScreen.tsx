@@ -9,7 +9,6 @@ import { artifactRoute, type Route, type RouteParams } from "../shell/routes.ts"
 import { useCommandQuery } from "../shell/use-command-query.ts";
 import { TeachExportPreview } from "./export/TeachExportPreview.tsx";
 import { LessonPlanStep } from "./lesson/LessonPlanStep.tsx";
-import { forgetUnsavedPlan } from "./lesson/unsaved-plan.ts";
 import { lessonScreenFacts, teachLoadingScreenContext } from "./screen-facts.ts";
 import { SetupStep } from "./setup/SetupStep.tsx";
 import { TeachEditorFrame } from "./TeachEditorFrame.tsx";
@@ -51,27 +50,19 @@ export function LessonScreen({ route: { params } }: { route: Route }) {
     section?.querySelector("input")?.focus();
   }, [step]);
 
-  const [dirty, setDirty] = useState(false);
-  /** A new plan step begins from the stored text. */
-  const [discards, setDiscards] = useState(0);
-  const unsaved = {
-    keeps: (to: Route) => to.params.lessonId === artifactId && to.params.v === params.v && stepOf(to.params) === step,
-    discard() {
-      if (view) forgetUnsavedPlan(view);
-      setDiscards(discards + 1);
-    },
-  };
+  const [unsaved, setUnsaved] = useState<{ discard: () => void }>();
+  const keeps = (to: Route) =>
+    to.params.lessonId === artifactId && to.params.v === params.v && stepOf(to.params) === step;
 
   function stepView(view: LessonView) {
     if (step === "setup") return <SetupStep {...{ view, isStarting }} onGenerate={start} />;
     if (step === "plan") {
       return (
         <LessonPlanStep
-          key={discards}
           view={view}
           onActivity={setActivity}
           onReview={() => start({ reviewOnly: true })}
-          onDirty={setDirty}
+          onUnsaved={setUnsaved}
         />
       );
     }
@@ -99,7 +90,7 @@ export function LessonScreen({ route: { params } }: { route: Route }) {
       onVersion={(v) => go({ step: view ? step : params.step, v: v ?? undefined })}
       onRetry={retry}
       afterJob="plan"
-      unsaved={dirty ? unsaved : undefined}
+      unsaved={unsaved && { ...unsaved, keeps }}
     >
       {view && stepView(view)}
       {estimate}

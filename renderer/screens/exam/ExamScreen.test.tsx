@@ -288,6 +288,18 @@ test("a number of codes is saved only when valid, at the latest when the dialog 
   await waitFor(() => expect(count.value).toBe("2"));
 });
 
+test("a number of codes that is still being saved is shown when the step is opened again", async () => {
+  const bridge = open(fakeExam(written), "export");
+  const sent = Promise.withResolvers<void>();
+  const save = bridge.handlers.saveExamExportOptions!;
+  bridge.handlers.saveExamExportOptions = (input) => sent.promise.then(() => save(input));
+  await userEvent.click(await button("Xuất"));
+  fireEvent.change(await field("Số mã đề"), { target: { value: "7" } });
+  for (const name of ["Đóng", "1. Thiết lập", "3. Xuất", "Xuất"]) await userEvent.click(await button(name));
+  sent.resolve();
+  expect((await field("Số mã đề")).value).toBe("7");
+});
+
 test("a double click asks once where the matrix is to be saved", async () => {
   const bridge = open(fakeExam(written), "setup");
   const dialog = Promise.withResolvers<{ saved: boolean; fileName: string }>();

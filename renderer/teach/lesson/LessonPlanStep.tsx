@@ -29,7 +29,8 @@ type Step = {
   /** The focus has entered an activity, counted from 1. */
   onActivity: (k: number) => void;
   onReview: () => void;
-  onDirty: (dirty: boolean) => void;
+  /** Is told how to discard the edits that are not saved, if there are any. */
+  onUnsaved: (unsaved?: { discard: () => void }) => void;
 };
 
 export function LessonPlanStep(step: Step) {
@@ -37,14 +38,14 @@ export function LessonPlanStep(step: Step) {
   return body ? <WrittenPlan {...step} stored={body} /> : <EmptyState sentence={teachTexts.noBody} />;
 }
 
-function WrittenPlan({ view, stored, onActivity, onReview, onDirty }: Step & { stored: LessonBody }) {
+function WrittenPlan({ view, stored, onActivity, onReview, onUnsaved }: Step & { stored: LessonBody }) {
   const { model, version, readOnly } = view;
   const plan = usePlanDraft(view, stored);
-  const { body, dirty } = plan;
+  const { body, dirty, discard } = plan;
   useEffect(() => {
-    onDirty(dirty);
-    return () => onDirty(false);
-  }, [dirty, onDirty]);
+    onUnsaved(dirty ? { discard } : undefined);
+    return () => onUnsaved();
+  }, [dirty, discard, onUnsaved]);
 
   const [asking, setAsking] = useState(false);
   const forksOnSave = version.status === "approved" && !readOnly && !plan.isForked;

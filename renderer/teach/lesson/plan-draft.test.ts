@@ -35,8 +35,21 @@ test.each<[string, PlanEvent[], [text: string, dirty: boolean, base: string]]>([
     [type("a"), stored("read", "v1", 2, "x")],
     ["a", true, "v1 2"],
   ],
+  [
+    "what a screen that has closed was saving is no edit",
+    [type("a"), stored("read", "v1", 2, "a")],
+    ["a", false, "v1 2"],
+  ],
   ["a new revision is shown where nothing is edited", [stored("read", "v1", 2, "x")], ["x", false, "v1 2"]],
   ["another version is shown as it is", [type("a"), stored("read", "v2", 1, "x")], ["x", false, "v2 1"]],
+  [
+    "but one that another step has made by hand takes the edits along",
+    [
+      type("a"),
+      { type: "read", version: { id: "v2", revision: 1, current: true, source: "edited" }, body: bodyOf("x") },
+    ],
+    ["a", true, "v2 1"],
+  ],
   ["what is being saved is not unsaved", [type("a"), send], ["a", false, "v1 1"]],
   ["a refusal keeps the edits", [type("a"), send, { type: "refused", stale: false }], ["a", true, "v1 1"]],
   [

@@ -3,10 +3,11 @@
  * teacher has typed stays, unless another version is shown or the store has refused it as out of date.
  */
 import { sameData } from "#core/artifact/fingerprint.ts";
+import type { ShownVersion } from "#core/artifact/view.ts";
 import type { LessonBody } from "#core/teach/lesson-model.ts";
 import { countFigures } from "./plan-fields.ts";
 
-type Version = { id: string; revision: number };
+type Version = Pick<ShownVersion, "id" | "revision"> & Partial<Pick<ShownVersion, "current" | "source">>;
 type StoredPlan = { version: Version; body: LessonBody };
 
 export type PlanDraft = {
@@ -69,9 +70,12 @@ export function planDraftReducer(draft: PlanDraft, event: PlanEvent): PlanDraft 
 
 function takeView(draft: PlanDraft, stored: StoredPlan): PlanDraft {
   const { version, body } = stored;
-  if (version.id !== draft.base.id) return openPlanDraft(stored);
+  const isOther = version.id !== draft.base.id;
+  // Only the teacher's own change, saved from another step, makes a draft by hand out of the version that she edits.
+  const isOwn = isDirty(draft) && version.current && version.source === "edited";
+  if (isOther && !isOwn) return openPlanDraft(stored);
   const figures = version.id === draft.seen.id ? draft.figures : countFigures(body);
   const read = { ...draft, seen: version, figures };
-  if (version.revision <= draft.base.revision) return read;
-  return isDirty(draft) ? { ...read, base: version } : { ...read, base: version, body, baseline: body };
+  if (!isOther && version.revision <= draft.base.revision) return read;
+  return { ...read, base: version, baseline: body, body: isDirty(draft) ? draft.body : body };
 }

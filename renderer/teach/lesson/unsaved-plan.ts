@@ -44,7 +44,7 @@ export function planCopier({ baseline, sent }: Pick<PlanDraft, "baseline" | "sen
   return (view: Opened, body: LessonBody) => {
     const changes = changesOf(body, origins);
     if (changes !== AS_STORED) planCopy(view).write({ editOf, changes });
-    else if (view.version.current) forgetUnsavedPlan(view);
+    else if (view.version.current) planCopy(view).write(null);
   };
 }
 
@@ -55,5 +55,3 @@ export function unsavedPlan(view: Opened, stored: LessonBody) {
     ? (withChanges(stored, kept.changes) as LessonBody)
     : undefined;
 }
-
-export const forgetUnsavedPlan = (view: Opened) => planCopy(view).write(null);

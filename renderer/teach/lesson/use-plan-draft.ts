@@ -38,6 +38,13 @@ export function usePlanDraft(view: LessonView, stored: LessonBody) {
   const copyUnsaved = useMemo(() => planCopier({ baseline, sent }), [baseline, sent]);
   useEffect(() => copyUnsaved(view, body), [copyUnsaved, view, body]);
 
+  /** Takes back what was typed since the last save, which may still be under way. */
+  const discard = useCallback(() => {
+    const kept = sent ?? baseline!;
+    dispatch({ type: "typed", change: () => kept });
+    copyUnsaved(view, kept);
+  }, [copyUnsaved, view, sent, baseline]);
+
   const [settled, setSettled] = useState(body);
   useEffect(() => {
     const timer = setTimeout(() => setSettled(body), TYPING_PAUSE);
@@ -57,5 +64,6 @@ export function usePlanDraft(view: LessonView, stored: LessonBody) {
     error,
     edit: useCallback((change: (body: LessonBody) => LessonBody) => dispatch({ type: "typed", change }), []),
     save,
+    discard,
   };
 }

@@ -4,7 +4,6 @@
  */
 import { useId, useState } from "react";
 import { createPortal } from "react-dom";
-import { savesOf, type Version } from "../../artifact/saves.ts";
 import { afterSetupSaved, type SaveBase, useSetupAutosave } from "../../artifact/setup-autosave.ts";
 import { useRunShortcut } from "../../artifact/use-run-shortcut.ts";
 import { useChatSlot } from "../../assistant/store.ts";
@@ -32,15 +31,6 @@ const wording = {
   again: { note: teachTexts.confirmNoteAgain, confirm: teachTexts.confirmAgain, generate: teachTexts.confirmAgain },
 };
 
-const saveSetup =
-  ({ artifact }: TeachView) =>
-  (setup: AnySetup, version: Version) =>
-    savesOf(artifact).send<TeachView>(version, (base) =>
-      "quiz" in setup
-        ? callCommand("saveDeckSetup", { ...base, setup })
-        : callCommand("saveLessonSetup", { ...base, setup }),
-    );
-
 export function ConfirmGenerateCard({
   view,
   isStarting,
@@ -52,7 +42,10 @@ export function ConfirmGenerateCard({
 }) {
   const [isEditing, setEditing] = useState(false);
   const autosave = useSetupAutosave<AnySetup>(view, {
-    save: saveSetup(view),
+    save: (setup, base) =>
+      "quiz" in setup
+        ? callCommand("saveDeckSetup", { ...base, setup })
+        : callCommand("saveLessonSetup", { ...base, setup }),
     errorText: teachErrorText,
   });
   const { setup, error, change, flush } = autosave;
@@ -80,7 +73,7 @@ export function ConfirmGenerateCard({
     <Button
       leftIcon="sparkle"
       disabled={lock !== null}
-      aria-disabled={isStarting}
+      busy={isStarting}
       aria-describedby={reasonId}
       aria-keyshortcuts={shortcut}
       onKeyDown={keyGuard}

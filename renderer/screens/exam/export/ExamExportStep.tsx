@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { CommandInput } from "#core/commands.ts";
 import { examLayout, exportParts } from "#core/exam/layout.ts";
 import { defaultCodeOptions } from "#core/exam/shuffle.ts";
@@ -7,6 +7,7 @@ import { VersionPill } from "../../../artifact/checks.tsx";
 import { documentView } from "../../../artifact/document-view.tsx";
 import { PageFit } from "../../../artifact/PageFit.tsx";
 import { PreviewCheckExport } from "../../../artifact/PreviewCheckExport.tsx";
+import { savesOf } from "../../../artifact/saves.ts";
 import { ErrorState } from "../../../kit/ErrorState.tsx";
 import { Loading } from "../../../kit/Loading.tsx";
 import { type QueryError, useCommandQuery } from "../../../shell/use-command-query.ts";
@@ -19,9 +20,15 @@ import { ExportOptions, useExportOptions } from "./ExportOptions.tsx";
 
 /** The third step: the papers as they will be printed, their checks and approval, and their files. */
 export function ExamExportStep({ exam, onOpenQuestion }: { exam: ExamView; onOpenQuestion: (id: string) => void }) {
-  const { model, version, gates } = exam;
-  const ids = { artifactId: exam.artifact.id, versionId: version.id };
-  const query = useCommandQuery("getExamExport", ids, { domains: ["exams"] });
+  const { artifact, model, version, gates } = exam;
+  const ids = { artifactId: artifact.id, versionId: version.id };
+  /** Options that were chosen when the step was last open may still be on their way. */
+  const [isSettled, setSettled] = useState(false);
+  useEffect(() => {
+    const saved = savesOf(artifact).settled(version);
+    saved.then(() => setSettled(true));
+  }, [artifact, version]);
+  const query = useCommandQuery("getExamExport", ids, { domains: ["exams"], skip: !isSettled });
   const view = query.data;
   const saves = useExportOptions(exam, query.show);
   const [invalid, setInvalid] = useState(false);

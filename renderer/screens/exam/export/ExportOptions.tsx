@@ -6,6 +6,7 @@ import type { ExamExportView } from "#core/exam/export.ts";
 import type { ExamCodeOptions } from "#core/exam/setup.ts";
 import { sameCodeOptions } from "#core/exam/shuffle.ts";
 import type { ExamView } from "#core/exam/view.ts";
+import { savesOf } from "../../../artifact/saves.ts";
 import { Banner } from "../../../kit/Banner.tsx";
 import { Checkbox } from "../../../kit/Checkbox.tsx";
 import { Infotip } from "../../../kit/Infotip.tsx";
@@ -36,8 +37,9 @@ export function useExportOptions({ artifact, version }: ExamView, onSaved: (view
     setError(null);
     inFlight.current += 1;
     setSaving(true);
-    const ids = { artifactId: artifact.id, versionId: version.id };
-    const reply = await callCommand("saveExamExportOptions", { ...ids, options });
+    const reply = await savesOf(artifact).send(version, ({ artifactId, versionId }) =>
+      callCommand("saveExamExportOptions", { artifactId, versionId, options }),
+    );
     inFlight.current -= 1;
     const isLast = inFlight.current === 0;
     if (!reply.ok) setError(errorMessage(reply.code, reply));

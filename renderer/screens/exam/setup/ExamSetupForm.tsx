@@ -4,7 +4,6 @@ import { useId } from "react";
 import type { Platform } from "#core/app/session.ts";
 import { type ExamSetup, MAX_NOTE_LENGTH } from "#core/exam/setup.ts";
 import type { ExamView } from "#core/exam/view.ts";
-import { savesOf } from "../../../artifact/saves.ts";
 import { afterSetupSaved, type SaveBase, useSetupAutosave } from "../../../artifact/setup-autosave.ts";
 import { useRunShortcut } from "../../../artifact/use-run-shortcut.ts";
 import { useWishRewrite } from "../../../assistant/use-wish-rewrite.ts";
@@ -39,8 +38,7 @@ export function ExamSetupForm({
 }) {
   const { artifact, project, version, readOnly, model } = exam;
   const { setup, error, change, saveAsDraft } = useSetupAutosave<ExamSetup>(exam, {
-    save: (setup, version) =>
-      savesOf(artifact).send(version, (base) => callCommand("saveExamSetup", { ...base, setup })),
+    save: (setup, base) => callCommand("saveExamSetup", { ...base, setup }),
   });
   const rewrite = useWishRewrite("exam", setup.ghiChu, (ghiChu) => change({ ...setup, ghiChu }));
   const refusal = generateRefusal(exam, setup, aiLock);
@@ -110,7 +108,7 @@ export function ExamSetupForm({
           <Button
             leftIcon="sparkle"
             disabled={refusal !== null}
-            aria-disabled={isStarting}
+            busy={isStarting}
             aria-describedby={showsRefusal ? refusalId : undefined}
             aria-keyshortcuts={shortcut}
             onKeyDown={keyGuard}
