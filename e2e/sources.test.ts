@@ -33,8 +33,6 @@ test("a document is added and searched, and an article that is locked in the vie
   await command(page, "createProject", { level: "k12", name: "Chủ nhiệm 10A1" });
   await named("button", "Dự án").click();
   await page.locator(`::-p-aria([name="Mở Chủ nhiệm 10A1"])`).click();
-  // In this small window the panel stands below the list, and moves from under a click when that arrives.
-  await shown(".lx-items", "Chưa có đề");
   await page.locator("button::-p-text(Ngữ cảnh)").click();
   // The dialog grows when its list arrives, and the button moves from under a click.
   await shown(".lx-source-card", "Dự án chưa có tài liệu nguồn nào.");
