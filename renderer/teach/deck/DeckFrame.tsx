@@ -88,8 +88,9 @@ export function DeckFrame<Page extends FramePage>({
     if (!from || !message) return;
     if (ports[0]) ports[0].onmessage = ({ data }) => shown.current.set(from, Count.safeParse(data).data ?? from.start);
     if (message.lx === "san-sang" && from === page && from !== front) setStack({ front: page, replaced: front });
-    // A page that loads names the slide it was made for, which the teacher may have left since.
+    // By a press of the teacher's, since the frame's scripts are not allowed to take it.
     const hasFocus = document.activeElement === frames.current.get(from);
+    // A page that loads names the slide it was made for, which the teacher may have left since.
     if (from === front || message.lx !== "slide") onMessage(message, from, hasFocus);
   });
 
@@ -151,6 +152,7 @@ export function DeckFrame<Page extends FramePage>({
           key={each.url}
           ref={(frame) => void (frame ? frames.current.set(each, frame) : frames.current.delete(each))}
           sandbox="allow-scripts"
+          allow="focus-without-user-activation 'none'"
           src={deckFrameSource(each.url)}
           title={title}
           onLoad={({ currentTarget }) => handleLoad(currentTarget, each)}
