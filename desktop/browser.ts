@@ -68,6 +68,8 @@ const FLAGS = [
   // A page's storage reaches the disk within seconds. Otherwise a browser that is killed loses up to a minute of it.
   "--enable-aggressive-domstorage-flushing",
   "--blink-settings=preferredColorScheme=1",
+  // Has the browser heed a page that forbids its frames to take the focus by themselves.
+  "--enable-blink-features=BlockingFocusWithoutUserActivation",
   // Scenes are drawn without a graphics card too.
   "--enable-unsafe-swiftshader",
   // Megabytes for what a page's scripts make. With the usual few, garbage is collected while the page still opens.

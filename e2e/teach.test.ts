@@ -205,10 +205,18 @@ test("a slide that runs away is ended, and the show goes on without its script",
   await expect.poll(() => shownSlide(".lx-slides"), PATIENCE).toBe(2);
 });
 
-test("where the full screen is refused, a slide that hangs does not keep Escape", { timeout: 300_000 }, async () => {
+test("a slide cannot take the keys, nor keep Escape where the full screen is refused", {
+  timeout: 300_000,
+}, async () => {
   const { page } = app;
   await open((await generateTeach(page, "deck")).hash);
-  await shownFrame(".lx-slides");
+  await (await shownFrame(".lx-slides")).evaluate(async () => {
+    // What a driver runs counts as a press, which lets the frame take the focus for five seconds.
+    await new Promise((done) => setTimeout(done, 6000));
+    document.body.tabIndex = 0;
+    document.body.focus();
+  });
+  expect(await page.evaluate("document.activeElement.tagName")).not.toBe("IFRAME");
   await page.evaluate("Element.prototype.requestFullscreen = () => Promise.reject(new Error())");
   await press("Trình chiếu");
   const frame = await shownFrame(".lx-presenter");

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { isQuizInRange } from "#core/teach/setup-rules.ts";
 import type { DeckView } from "#core/teach/view.ts";
 import { useRoute } from "../shell/navigation.ts";
@@ -98,11 +98,14 @@ test("the frame is not replaced under an edit, and only what is typed in it on t
   // A turn that follows no press is the script's own. The page that waits was made for the first slide.
   const userActivation = { isActive: false };
   Object.assign(navigator, { userActivation });
+  const told = vi.spyOn(frame.contentWindow!, "postMessage");
   post({ lx: "slide", n: 1 });
   expect(screen.getByText("1 / 3")).toBeDefined();
+  expect(told).toHaveBeenCalledWith({ lx: "go", n: 0 }, "*");
   userActivation.isActive = true;
   post({ lx: "slide", n: 2 });
   await screen.findByText("3 / 3");
+  frame.blur();
   edit("s0001", "lúc khung còn ở đó");
   await waitFor(() => expect(bridge.inputsOf("saveDeckSlide")).toHaveLength(2));
   post({ lx: "dang-sua", on: false });

@@ -45,7 +45,7 @@ export function DeckFrame<Page extends FramePage>({
   /** No click may be lost: a new page comes to the front only when it says that it is ready for one. */
   edited?: boolean;
   runaway: Runaway;
-  onMessage: (message: DeckFrameMessage, from: Page) => void;
+  onMessage: (message: DeckFrameMessage, from: Page, hasFocus: boolean) => void;
   onLoad?: () => void;
   /** Another page has come to the front. */
   onFront?: (page: Page) => void;
@@ -86,12 +86,12 @@ export function DeckFrame<Page extends FramePage>({
     const from = source && pages.find((each) => frames.current.get(each)?.contentWindow === source);
     const message = DeckFrameMessage.safeParse(data).data;
     if (!from || !message) return;
-    // Nobody types into a frame without the focus.
-    if (message.lx === "dang-go" && document.activeElement !== frames.current.get(from)) return;
     if (ports[0]) ports[0].onmessage = ({ data }) => shown.current.set(from, Count.safeParse(data).data ?? from.start);
     if (message.lx === "san-sang" && from === page && from !== front) setStack({ front: page, replaced: front });
+    // By a press of the teacher's, since the frame's scripts are not allowed to take it.
+    const hasFocus = document.activeElement === frames.current.get(from);
     // A page that loads names the slide it was made for, which the teacher may have left since.
-    if (from === front || message.lx !== "slide") onMessage(message, from);
+    if (from === front || message.lx !== "slide") onMessage(message, from, hasFocus);
   });
 
   const slideOf = (each: Page) => shown.current.get(each) ?? each.start;
@@ -152,6 +152,7 @@ export function DeckFrame<Page extends FramePage>({
           key={each.url}
           ref={(frame) => void (frame ? frames.current.set(each, frame) : frames.current.delete(each))}
           sandbox="allow-scripts"
+          allow="focus-without-user-activation 'none'"
           src={deckFrameSource(each.url)}
           title={title}
           onLoad={({ currentTarget }) => handleLoad(currentTarget, each)}

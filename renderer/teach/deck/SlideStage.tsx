@@ -25,7 +25,7 @@ export function SlideStage<Page extends FramePage>({
   editor?: { editable: boolean; isOutdated: (page: Page) => boolean };
   runaway: Runaway;
   onSlide: (index: number) => void;
-  /** `places` are the slides that may be in sight. */
+  /** `places` are the slides that may have been in sight when the frame last had the focus. */
   onMessage?: (message: DeckFrameMessage, from: Page, places: readonly number[]) => void;
   onLeft: () => void;
 }) {
@@ -34,6 +34,8 @@ export function SlideStage<Page extends FramePage>({
   const [front, setFront] = useState<Page>();
   /** The slide that it is believed to show, and the one before, which a slow frame has not left yet. */
   const places = useRef([index]);
+  /** The same for when it last had the focus. What the teacher typed then may arrive after she has left. */
+  const touched = useRef<readonly number[]>([]);
   const isShown = (n: number) => n === places.current[0];
   const noteTurn = (to: number) => {
     if (!isShown(to)) places.current = [to, places.current[0]!];
@@ -55,10 +57,12 @@ export function SlideStage<Page extends FramePage>({
     if (editor) frame.current?.post({ lx: "hien-giai" }, page);
   }
 
-  function receive(message: DeckFrameMessage, from: Page) {
-    if (message.lx !== "slide") return onMessage?.(message, from, places.current);
-    // A slide's script can say so too, but only the teacher presses a key or the mouse before it.
-    if (isShown(message.n) || message.n >= count || !navigator.userActivation.isActive) return;
+  function receive(message: DeckFrameMessage, from: Page, hasFocus: boolean) {
+    if (hasFocus) touched.current = places.current;
+    if (message.lx !== "slide") return onMessage?.(message, from, touched.current);
+    if (isShown(message.n) || message.n >= count) return;
+    // A slide's script can turn too, but only the teacher presses a key or the mouse before it.
+    if (!navigator.userActivation.isActive) return frame.current?.post({ lx: "go", n: index }, from);
     noteTurn(message.n);
     onSlide(message.n);
   }
