@@ -4,6 +4,7 @@ import userEvent from "@testing-library/user-event";
 import { type ReactNode, useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { ConfirmDialog } from "./ConfirmDialog.tsx";
+import { Loading } from "./Loading.tsx";
 import { Menu } from "./Menu.tsx";
 import { Modal } from "./Modal.tsx";
 
@@ -101,6 +102,18 @@ test("Without anything to focus, the dialog itself holds the focus", async () =>
   await user.tab();
   await user.tab({ shift: true });
   expect(screen.getByRole("dialog")).toBe(document.activeElement);
+});
+
+test("What is typed while a dialog's fields load presses nothing", async () => {
+  const user = userEvent.setup();
+  render(
+    <Dialog name="form">
+      <Loading />
+    </Dialog>,
+  );
+  await user.click(button("open form"));
+  await user.keyboard("45 {Enter}");
+  expect(dialog("form")).toBe(document.activeElement);
 });
 
 test("A focus that was lost comes back with the next drawing, and keys reach the dialog until then", async () => {

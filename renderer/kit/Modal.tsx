@@ -37,7 +37,9 @@ export function Modal({
     // A dialog that closes while this one opens has just given the focus back; a field that focuses itself has it already.
     const hasFocus = panel.contains(document.activeElement);
     open.push({ panel, opener: hasFocus ? focusedBefore : document.activeElement });
-    if (!hasFocus) (tabStops(panel)[0] ?? panel).focus();
+    // While its fields load, the first button is "Huỷ", and what the teacher types on would press it.
+    const isLoading = panel.querySelector(".ui-loading") !== null;
+    if (!hasFocus) ((!isLoading && tabStops(panel)[0]) || panel).focus();
     return () => close(panel);
   }, [focusedBefore]);
 
