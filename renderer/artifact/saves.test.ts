@@ -1,6 +1,8 @@
-import { expect, test } from "vitest";
+// @vitest-environment jsdom
+import { renderHook } from "@testing-library/react";
+import { expect, test, vi } from "vitest";
 import type { CommandReply } from "#core/base/errors.ts";
-import { ArtifactSaves } from "./saves.ts";
+import { ArtifactSaves, savesOf, useSavedView } from "./saves.ts";
 
 const version = (id: string, revision: number) => ({ id, revision });
 
@@ -34,4 +36,12 @@ test("changes from several screens go one after the other, and shown are the ans
   expect(await settled).toEqual({ artifactId: "a", versionId: "v2", revision: 2 });
   expect(await saves.settled({ ...version("v1", 4), current: false })).toMatchObject({ versionId: "v1" });
   expect(await saves.settled(version("v2", 7))).toMatchObject({ revision: 7 });
+});
+
+test("what a save answers is shown also where the artifact is still being read anew", async () => {
+  const show = vi.fn();
+  renderHook(() => useSavedView("b", { data: undefined, show, reload() {} }));
+  const view = { version: version("v1", 2) };
+  await savesOf({ id: "b" }).send(version("v1", 1), async () => ({ ok: true, data: view }));
+  expect(show).toHaveBeenCalledWith(view);
 });

@@ -71,7 +71,7 @@ export function savesOf({ id }: { id: string }) {
   return found;
 }
 
-/** For the artifact's editor. An answer is shown only in place of the version that it has changed. */
+/** For the artifact's editor. An answer is shown only where no view has arrived yet, or that of the version it has changed. */
 export function useSavedView<Shown extends View>(
   id: string,
   { data, show, reload }: { data: Shown | undefined; show: (view: Shown) => void; reload: () => void },
@@ -79,8 +79,9 @@ export function useSavedView<Shown extends View>(
 ) {
   const take = useEffectEvent<Editor>((of, view) => {
     if (!view) return reload();
-    if (data?.version.id !== of || (view.version.id === of && view.version.revision < data.version.revision)) return;
-    if (view.version.id !== of) onNewDraft();
+    const isNewDraft = view.version.id !== of;
+    if (data && (data.version.id !== of || (!isNewDraft && view.version.revision < data.version.revision))) return;
+    if (data && isNewDraft) onNewDraft();
     show(view as Shown);
   });
   useEffect(() => {

@@ -1,7 +1,7 @@
 /** The editor of one lesson plan: its setup, its text with the review, and its export. */
 import { useEffect, useRef, useState } from "react";
 import type { LessonView } from "#core/teach/view.ts";
-import { isGone } from "../artifact/editor.tsx";
+import { editorKey, isGone } from "../artifact/editor.tsx";
 import { useSavedView } from "../artifact/saves.ts";
 import { usePublishScreenContext } from "../assistant/store.ts";
 import { navigate } from "../shell/navigation.ts";
@@ -59,6 +59,7 @@ export function LessonScreen({ route: { params } }: { route: Route }) {
     if (step === "plan") {
       return (
         <LessonPlanStep
+          key={editorKey(view.version)}
           view={view}
           onActivity={setActivity}
           onReview={() => start({ reviewOnly: true })}
