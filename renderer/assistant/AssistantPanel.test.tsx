@@ -246,13 +246,14 @@ test("questions asked back are answered in any order, and become one message", a
   expect(sentTexts()).toEqual(["Môn?: Sinh học\nLớp?: B\nMấy tiết?: bỏ qua, chọn phương án hợp lý nhất"]);
 });
 
-test("own words that are too long for a question card are not cut in silence", async () => {
+test.each([
+  ["Ý khác", 300],
+  ["Hỏi hoặc giao việc cho trợ lý", 4000],
+])("what is too long for the field %s is not cut in silence", async (name, max) => {
   const { user } = await openPanel({ blocks: [{ kind: "hoi", cau: "Môn?", chon: ["A", "B"] }] });
-  const own = screen.getByRole("textbox", { name: "Ý khác" });
-  await user.click(own);
-  await user.paste("a".repeat(300));
-  fireEvent(own, new InputEvent("beforeinput", { data: "b" }));
-  expect(screen.getByRole("alert").textContent).toContain("tối đa 300 ký tự");
+  await user.click(screen.getByRole("textbox", { name }));
+  await user.paste("a".repeat(max + 1));
+  expect(screen.getByRole("alert").textContent).toBe(limitTexts.full(max));
 });
 
 test("a double click answers one question", async () => {

@@ -4,6 +4,7 @@ import { MESSAGE_MAX } from "#core/assistant/input.ts";
 import type { AssistantMode } from "#core/assistant/mode.ts";
 import type { Level } from "#core/base/vocabularies.ts";
 import { Button } from "../../kit/Button.tsx";
+import { FieldNotice } from "../../kit/Field.tsx";
 import { IconButton } from "../../kit/IconButton.tsx";
 import { Icon } from "../../kit/icons.tsx";
 import { focusStays } from "../../shell/focus.ts";
@@ -12,6 +13,7 @@ import { assistantShortcutLabel } from "../../shell/shortcuts.ts";
 import { appTexts } from "../../texts/app-texts.ts";
 import { assistantTexts, modePlaceholders } from "../../texts/assistant-texts.ts";
 import { formatInteger } from "../../texts/formats.ts";
+import { fullFieldText } from "../../texts/limit-texts.ts";
 import { teachTexts } from "../../texts/teach-texts.ts";
 import { useServedFocusToken } from "../store.ts";
 import { useWishRewrite } from "../use-wish-rewrite.ts";
@@ -46,6 +48,7 @@ export function AssistantComposer({
   onSend?: () => void;
 }) {
   const lockId = useId();
+  const fieldId = useId();
   const field = useRef<HTMLTextAreaElement>(null);
   const slashMenu = useRef<HTMLFieldSetElement>(null);
   const focus = () => field.current?.focus();
@@ -128,6 +131,7 @@ export function AssistantComposer({
         {modeChanges > 0 && <span key={modeChanges} className="lx-as-box__flash" />}
         <textarea
           ref={field}
+          id={fieldId}
           aria-label={assistantTexts.prompt}
           aria-describedby={lockText ? lockId : undefined}
           rows={variant === "panel" ? 2 : 3}
@@ -182,6 +186,7 @@ export function AssistantComposer({
               </Button>
             )}
             {note && <span>{note}</span>}
+            {draft.length <= maxLength && <FieldNotice controlId={fieldId} notice={fullFieldText(draft, maxLength)} />}
           </div>
           <span className="ui-unseen" role="status">
             {rewrite.busy ? teachTexts.rewriteBusy : rewrite.notice}
