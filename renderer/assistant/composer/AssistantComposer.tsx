@@ -119,7 +119,7 @@ export function AssistantComposer({
       {placement === "above" && chips}
       {ask.card && (
         <AskCard
-          key={`${ask.card.key} ${ask.card.index}`}
+          key={ask.card.key}
           questions={ask.card.questions}
           index={ask.card.index}
           onIndex={andFocus(ask.goTo)}
