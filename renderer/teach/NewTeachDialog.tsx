@@ -189,7 +189,11 @@ export function NewTeachDialog({
           value={target}
           options={targets}
           disabled={isWorking}
-          onChange={setTarget}
+          onChange={(target) => {
+            setTarget(target);
+            // The list may get another first project while this one is shown.
+            choice.wish({ project: choice.project?.id });
+          }}
         />
       </div>
       {prefill.named && !isCustom && <Banner tone="warning">{teachTexts.topicNotFound}</Banner>}

@@ -100,7 +100,11 @@ export function CreateExamDialog({
               { value: "new", label: "Dự án mới" },
               { value: "existing", label: "Dự án Phổ thông có sẵn", disabled: active.length === 0 },
             ]}
-            onChange={setTarget}
+            onChange={(target) => {
+              setTarget(target);
+              // The list may get another first project while this one is shown.
+              wish({ project: existing?.id });
+            }}
           />
           {target === "new" ? (
             <Input
