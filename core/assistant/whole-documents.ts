@@ -46,20 +46,21 @@ export type DocumentChoices = {
   orNewest?: boolean;
   /** The documents and the chunks that the teacher took off. What lacks a part does not go as a whole. */
   takenOff?: readonly string[];
+  max?: number;
 };
 
 /** After the `first`, the documents that most of the kept passages come from. */
 export function pickWholeDocuments(
   passageDocumentIds: readonly string[],
   readableIds: readonly string[],
-  { first = [], orNewest = true, takenOff = [] }: DocumentChoices = {},
+  { first = [], orNewest = true, takenOff = [], max = WHOLE_TEXT_MAX_DOCUMENTS }: DocumentChoices = {},
 ) {
   const byCount = [...Map.groupBy(passageDocumentIds, (id) => id)].sort(([, a], [, b]) => b.length - a.length);
   const meant = [...new Set([...first, ...byCount.map(([id]) => id)])].filter((id) => readableIds.includes(id));
   const incomplete = takenOff.map(documentIdOf);
   return (meant.length > 0 || !orNewest ? meant : readableIds.slice(0, 1))
     .filter((id) => !incomplete.includes(id))
-    .slice(0, WHOLE_TEXT_MAX_DOCUMENTS);
+    .slice(0, max);
 }
 
 /** The passages up to the first that does not fit. `alreadyCut`: more would have followed the last one. */

@@ -5,6 +5,7 @@ import { range } from "#core/base/lists.ts";
 import { fakeAssistantInputs } from "../../testing/assistant.tsx";
 import { type FakeHandlers, installFakeBridge, refusal } from "../../testing/fake-bridge.ts";
 import { DOCUMENT_ID, fakeConversation, fakePassages, fakeScreen } from "../../testing/fake-chat.ts";
+import { fakeProject } from "../../testing/fake-projects.ts";
 import { Assistant } from "./assistant.ts";
 import { LiveCalls, newLiveCall, reduceStreamEvent } from "./live-calls.ts";
 import { passageKey } from "./passages.ts";
@@ -238,6 +239,19 @@ test("a file that was added from the composer goes with the next question", asyn
   read().addFile(first.projectId!, DOCUMENT_ID);
   for (const text of ["Chấm bài", "Cảm ơn nhé"]) await read().send(text);
   expect(bridge.inputsOf("sendMessage").map(({ files }) => files)).toEqual([[DOCUMENT_ID], undefined]);
+});
+
+test.each([
+  ["one file", [], [1], [1]],
+  ["several files", [], [1, 2, 3], []],
+  ["one file, after another in the composer,", [1], [2], [1]],
+])("when %s came in on the project's page, the next question takes what was meant", async (_, ...numbers) => {
+  const { read, bridge } = await open();
+  const [composed, onPage, sent] = numbers.map((list) => list.map((number) => fakeProject(number).id));
+  for (const id of composed!) read().addFile(first.projectId!, id);
+  for (const id of onPage!) read().addSource(first.projectId!, id);
+  await read().send("Chấm bài này");
+  expect(bridge.inputsOf("sendMessage")[0]?.files).toEqual(sent);
 });
 
 test("pinned passages outlast typing, follow the documents, and go with one question", async () => {

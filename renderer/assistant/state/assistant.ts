@@ -149,6 +149,7 @@ export function Assistant(inputs: AssistantInputs) {
     requestFocus: () => state.set({ focusToken: state.get().focusToken + 1 }),
     attachDocuments: passages.attach,
     addFile: passages.addFile,
+    addSource: passages.addSource,
     removePassages: passages.remove,
     setDraft: (draft: string) => state.set({ draft }),
     setSlashOpen: (slashOpen: boolean) => state.set({ slashOpen }),

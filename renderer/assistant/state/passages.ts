@@ -83,8 +83,10 @@ function Preview(projectId: string, query: string, apply: (documents: AttachedDo
 }
 
 export function Passages(state: StateCell) {
-  /** Added from the composer for the next question in a project, the last one first. */
+  /** Added for the next question in a project, the last one first. */
   const files = new Map<string | null, string[]>();
+  /** The last one that was added on a project's page. */
+  let source: string | undefined;
   /** What was taken off the last question of a conversation stays off the choices on its question card. */
   const takenOffLast = new Map<AssistantState["conversationId"], string[]>();
   let preview: ReturnType<typeof Preview> | undefined;
@@ -130,6 +132,14 @@ export function Passages(state: StateCell) {
       files.set(projectId, [...ids].slice(0, WHOLE_TEXT_MAX_DOCUMENTS));
       const isOther = (key: string) => documentIdOf(key) !== documentId;
       state.set({ removedPassages: new Set([...state.get().removedPassages].filter(isOther)) });
+    },
+
+    /** On a project's page, one file is what the next question is about; several are sources to be searched. */
+    addSource(projectId: string, documentId: string) {
+      if (!state.get().attached) return;
+      const others = files.get(projectId)?.filter((id) => id !== source || id === documentId);
+      files.set(projectId, others ?? [documentId]);
+      source = documentId;
     },
 
     async documentsChanged() {

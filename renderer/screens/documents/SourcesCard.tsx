@@ -3,6 +3,7 @@ import { useState } from "react";
 import type { ProjectRow } from "#core/app/project.ts";
 import type { DocumentRow } from "#core/documents/view.ts";
 import { GENRES, type Genre } from "#core/documents/vocabulary.ts";
+import { useAssistant } from "../../assistant/store.ts";
 import { Banner } from "../../kit/Banner.tsx";
 import { Button } from "../../kit/Button.tsx";
 import { Card } from "../../kit/Card.tsx";
@@ -38,11 +39,13 @@ export function SourcesCard({ project, onAttached }: { project: ProjectRow; onAt
     { domains: ["documents", "projects"] },
   );
   const { isBusy, notice, setNotice, change } = useSourceChange(reload);
+  const addSource = useAssistant((store) => store.addSource);
   const [viewed, setViewed] = useState<string | null>(null);
   const rows = data?.rows ?? [];
 
   async function importDocument() {
     const reply = await change(IMPORTING, callCommand("importDocument", { projectId }));
+    if (reply.ok && reply.data.documentId) addSource(projectId, reply.data.documentId);
     if (reply.ok && reply.data.outcome === "duplicate") setNotice({ tone: "info", text: sourceTexts.duplicate });
   }
 

@@ -4,6 +4,7 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { ProjectRow } from "#core/app/project.ts";
 import type { ProjectSchedule, ProjectSpaceView } from "#core/assistant/project-space.ts";
+import { WithAssistant } from "../../../testing/assistant.tsx";
 import { type FakeHandlers, installFakeBridge, refusal } from "../../../testing/fake-bridge.ts";
 import { fakeProject } from "../../../testing/fake-projects.ts";
 import { appTexts } from "../../../texts/app-texts.ts";
@@ -40,6 +41,7 @@ function openPanel(handlers: FakeHandlers, project: Partial<ProjectRow> = {}) {
       documents={2}
       onOpenChat={onOpenChat}
     />,
+    { wrapper: WithAssistant },
   );
   return { bridge, onOpenChat, onSpace };
 }
