@@ -16,6 +16,9 @@ test.each([
   ["trọng tài", '"trong" OR "trong tai" OR "tai"'],
   ["chuẩn đầu ra của học phần", '"cdr" OR "chuan dau ra" OR "hp" OR "hoc phan"'],
   ["chuan dau ra hoc phan", '"clo" OR "chuan dau ra hoc phan"'],
+  ["Lá trong toàn bộ tài liệu", '"la"'],
+  ["Thi tu tat ca cac tai lieu cua du an", '"thi"'],
+  ["Từ tài liệu của dự án", '"tu" OR "tu tai" OR "tai" OR "tai lieu" OR "lieu" OR "du" OR "du an" OR "an"'],
 ])("the words of “%s”", (question, query) => {
   expect(searchForms(question)?.fold[0]).toBe(query);
 });
