@@ -18,6 +18,8 @@ test.each([
   ["chuan dau ra hoc phan", '"clo" OR "chuan dau ra hoc phan"'],
   ["Lá trong toàn bộ tài liệu", '"la"'],
   ["Thi tu tat ca cac tai lieu cua du an", '"thi"'],
+  ["Chợ ở  mọi file, theo các tài liệu dự án", '"cho"'],
+  ["bo tat ca tai lieu", '"bo" OR "bo tat" OR "tat" OR "tat ca" OR "ca" OR "ca tai" OR "tai" OR "tai lieu" OR "lieu"'],
   ["Từ tài liệu của dự án", '"tu" OR "tu tai" OR "tai" OR "tai lieu" OR "lieu" OR "du" OR "du an" OR "an"'],
 ])("the words of “%s”", (question, query) => {
   expect(searchForms(question)?.fold[0]).toBe(query);
