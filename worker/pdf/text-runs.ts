@@ -141,6 +141,9 @@ export const viewportAsRead = (page: PDFPageProxy, turn: number) =>
 function gatherRuns(page: PDFPageProxy, operators: Operator[], turn: number) {
   const viewport = viewportAsRead(page, turn);
   const runs: OpenRun[] = [];
+  // The number of a decision may be stamped over the dots that were printed for it.
+  const isStamped = operators.some(({ name }) => name === "beginAnnotation");
+  const isDot = (text: string) => isStamped && /[.…]$/.test(text);
   let afterSpace = false;
   let stroke = "";
 
@@ -167,7 +170,7 @@ function gatherRuns(page: PDFPageProxy, operators: Operator[], turn: number) {
       const isItsMark = text >= "\u0300" && /^\p{Mn}/u.test(text) && Math.abs(gap) < 1 && shift < 1;
       const isNear = gap >= -MAX_STEP_BACK && gap <= MAX_GAP && shift <= MAX_BASELINE_SHIFT;
       if (isNear && !isItsMark && gap > (afterSpace ? SQUEEZED_SPACE : SPACE_GAP)) space = " ";
-      if (isItsMark || (isNear && isSetAlike(run.setting, setting))) {
+      if (isItsMark || (isNear && isSetAlike(run.setting, setting) && isDot(run.text) === isDot(text))) {
         if (space) run.gaps.push({ at: run.text.length, from: run.length, to: along });
         run.text += space + text;
         run.length = Math.max(run.length, along + width);
