@@ -127,6 +127,7 @@ export function readParagraph(paragraph: XmlNode, style: ResolvedStyle, styles: 
   walk(paragraph, add);
 
   const size = runs.reduce((largest, run) => Math.max(largest, run.size), 0);
-  return { ...textOfRuns(pieces), ...lookOfRuns(runs), size, embedded, boxes, notes };
+  const mostlyPlain = runs.reduce((more, { text, bold }) => more + (bold ? -text.length : text.length), 0) > 0;
+  return { ...textOfRuns(pieces), ...lookOfRuns(runs), mostlyPlain, size, embedded, boxes, notes };
 }
 export type ParagraphContent = ReturnType<typeof readParagraph>;
