@@ -47,7 +47,7 @@ export const CONVERSATION_COMMANDS = {
       pinned: z.literal(true).optional(),
       /** The documents and the passages whose chips the teacher removed. */
       takenOff: ChipIds.optional(),
-      /** The documents that the teacher added from the composer, the last one first. */
+      /** The documents that the teacher added and means, the last one first. None: she added several to be searched. */
       files: z.array(Uuid).max(WHOLE_TEXT_MAX_DOCUMENTS).optional(),
       kieu: AssistantMode.optional(),
       route: ScreenRoute.optional(),

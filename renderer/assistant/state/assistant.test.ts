@@ -249,7 +249,10 @@ test.each([
   const { read, bridge } = await open();
   const [composed, onPage, sent] = numbers.map((list) => list.map((number) => fakeProject(number).id));
   for (const id of composed!) read().addFile(first.projectId!, id);
-  for (const id of onPage!) read().addSource(first.projectId!, id);
+  for (const id of onPage!) {
+    read().addSource(first.projectId!, id);
+    read().addSource(fakeProject(8).id, DOCUMENT_ID);
+  }
   await read().send("Chấm bài này");
   expect(bridge.inputsOf("sendMessage")[0]?.files).toEqual(sent);
 });

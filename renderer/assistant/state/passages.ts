@@ -85,8 +85,8 @@ function Preview(projectId: string, query: string, apply: (documents: AttachedDo
 export function Passages(state: StateCell) {
   /** Added for the next question in a project, the last one first. */
   const files = new Map<string | null, string[]>();
-  /** The last one that was added on a project's page. */
-  let source: string | undefined;
+  /** The last one that was added on each project's page. */
+  const sources = new Map<string, string>();
   /** What was taken off the last question of a conversation stays off the choices on its question card. */
   const takenOffLast = new Map<AssistantState["conversationId"], string[]>();
   let preview: ReturnType<typeof Preview> | undefined;
@@ -137,9 +137,9 @@ export function Passages(state: StateCell) {
     /** On a project's page, one file is what the next question is about; several are sources to be searched. */
     addSource(projectId: string, documentId: string) {
       if (!state.get().attached) return;
-      const others = files.get(projectId)?.filter((id) => id !== source || id === documentId);
+      const others = files.get(projectId)?.filter((id) => id !== sources.get(projectId) || id === documentId);
       files.set(projectId, others ?? [documentId]);
-      source = documentId;
+      sources.set(projectId, documentId);
     },
 
     async documentsChanged() {
