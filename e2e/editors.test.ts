@@ -1,5 +1,6 @@
-/** What only a real browser does to an editor: pasting, double clicks, and a low window. */
+/** What only a real browser does to an editor: copying, pasting, double clicks, and a low window. */
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ExamItemsOutput } from "#core/exam/skills.ts";
 import { matrixOf } from "#core/testing/exam.ts";
 import { openApp } from "./app.ts";
 import { command, generateExam } from "./exam.ts";
@@ -91,6 +92,28 @@ test("a double click opens a dialog and leaves it open, and turns a pager twice"
   await open((await generateTeach(app.page, "deck")).hash);
   await named("button", "Slide sau").click({ count: 2 });
   await app.page.waitForFunction(() => location.hash.includes("=3"));
+});
+
+test("formulas are copied as they were typed, a line each, from questions out of sight too", async () => {
+  const [half, ...others] = [String.raw`$\frac{1}{2}$`, "$x^2$ m", "3", "4"] as const;
+  app.backend.next("k12.exam.items", {
+    result: (made) => ({
+      questions: (made as ExamItemsOutput).questions.map((question) => ({ ...question, phuongAn: [half, ...others] })),
+    }),
+  });
+  await open((await generateExam(app.page, { matrix: matrixOf([9, 0, 0, 0]) })).hash);
+  await app.page.waitForSelector("article li .mfrac");
+  const text = await app.page.evaluate(() => {
+    // As if she had begun within the first formula.
+    getSelection()!.selectAllChildren(document.body);
+    getSelection()!.getRangeAt(0).setStart(document.querySelector("article li .mfrac")!, 0);
+    const clipboardData = new DataTransfer();
+    document.body.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+    return clipboardData.getData("text/plain");
+  });
+  const lines = text.split("\n");
+  expect(lines.filter((line) => line === half)).toHaveLength(9);
+  expect([lines[0], lines.includes("$x^2$ m")]).toEqual([half, true]);
 });
 
 test("in a low window every field of a question takes the focus in sight, and so does a refusal", async () => {

@@ -154,11 +154,15 @@ test("wherever a page ends, a question stays with its table and its options", as
   expect(having(pieces, "last").map(({ page }) => page)).toEqual(stemPages.flatMap((page) => Array(4).fill(page)));
 });
 
+const DRAWING = { kieu: "svg", svg: '<svg viewBox="0 0 48 24"><rect width="9" height="9"/></svg>', moTa: "" } as const;
+
 test.each([
   [1, choice("q1", allOptions("last"))],
   [2, choice("q1", allOptions("last"))],
   [2, essay("q1", { deBai: "a)\nb)\nc)\nd)\nlast" })],
   [2, essay("q1", { deBai: `${"a\n".repeat(60)}last` })],
+  [2, essay("q1", { deBai: `${"a\n".repeat(8)}last`, hinh: DRAWING })],
+  [1, choice("q1", { deBai: "a\n".repeat(8), hinh: DRAWING, ...allOptions("last") })],
 ] as const)("wherever a page ends, a paper's closing lines are not alone (%#)", async (layout, question) => {
   const { blocks } = examDocuments(examModel([question], layout), { soMaDe: 1, xaoCau: false, xaoDapAn: false })
     .codes[0]!;

@@ -33,7 +33,7 @@ const MathSpan = memo(({ tex, display = false }: Formula) => {
       </span>
     );
   // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes its input and trusts no command
-  return <span className="lx-ex-math" dangerouslySetInnerHTML={{ __html: html }} />;
+  return <span className="lx-ex-math" data-tex={fence + tex + fence} dangerouslySetInnerHTML={{ __html: html }} />;
 });
 
 export const mathSpanView = ({ tex, display }: Formula) => <MathSpan tex={tex} display={display} />;

@@ -1,5 +1,6 @@
 import { createRoot } from "react-dom/client";
 import { keepFieldsClean } from "../kit/clean-fields.ts";
+import { copyFormulasAsTyped } from "../kit/copied-formulas.ts";
 import { guardDoubleClicks } from "../kit/double-click.ts";
 import { AppRoot } from "./AppRoot.tsx";
 
@@ -8,5 +9,6 @@ export function mountApp() {
   if (!root) throw new Error("Thiếu phần tử #root.");
   keepFieldsClean();
   guardDoubleClicks();
+  copyFormulasAsTyped();
   createRoot(root).render(<AppRoot />);
 }
