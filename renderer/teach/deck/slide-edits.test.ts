@@ -38,6 +38,13 @@ test.each([
   expect(replaceSlideText(fakeSlide(1, { html: around(`Cũ ${STEP}${FIGURE}`) }), 0, html).html).toBe(around(kept));
 });
 
+test("a number that was typed away stays unseen for the slide's script, which writes to it", () => {
+  const html = '<p data-lx-t="0">d = <span class="m5-d">10</span> <b>cm</b></p>';
+  const slide = fakeSlide(1, { html, js: 'S.querySelector(".m5-d").textContent = 2' });
+  const kept = '<p data-lx-t="0">Dài<span class="m5-d" style="display:none"></span></p>';
+  expect(replaceSlideText(replaceSlideText(slide, 0, "D"), 0, "Dài").html).toBe(kept);
+});
+
 /** A store that refuses a save from an old revision, and any text with "hỏng" in it. */
 function open(first = fakeDeck()) {
   const store = { view: first };
