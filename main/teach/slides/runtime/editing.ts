@@ -1,6 +1,6 @@
 /** The teacher edits a slide's texts where they stand. The page only reports an edit; its host stores it. */
 import type * as Frame from "#core/teach/deck-frame.ts";
-import { editableHtml } from "./markup.ts";
+import { AUTHORED, editableHtml, KEEPER } from "./markup.ts";
 import { all, around, fontsLoaded, inFrame, painted, post } from "./page.ts";
 import type { Stage } from "./stage.ts";
 
@@ -73,6 +73,21 @@ function reportTyping() {
 /** The browser's own command, because the teacher's undo knows of no other way to insert. */
 const insertText = (text: string) => document.execCommand("insertText", false, text);
 
+/**
+ * The browser drops a tag with its last letter, and types before one that has lost its first. The keeper in that letter's
+ * place holds the caret inside: a hidden answer that is typed anew stays hidden.
+ */
+function holdTag(event: InputEvent) {
+  const [range] = event.inputType.startsWith("delete") ? event.getTargetRanges() : [];
+  if (range?.startOffset !== 0 || !range.startContainer.parentElement?.hasAttribute(AUTHORED)) return;
+  const selection = getSelection();
+  selection?.setBaseAndExtent(range.startContainer, 0, range.endContainer, range.endOffset);
+  // She goes on deleting: the keeper goes, too, and the browser deletes the next letter.
+  if (String(selection) === KEEPER) return void document.execCommand("delete");
+  event.preventDefault();
+  insertText(KEEPER);
+}
+
 function onKeyDown(event: KeyboardEvent) {
   const element = edit?.element;
   // An input method ends a word with these keys.
@@ -135,5 +150,6 @@ export function obeyHost(stage: Stage) {
   document.addEventListener("focusout", ({ target }) => target === edit?.element && end("commit"));
   document.addEventListener("keydown", onKeyDown, { capture: true });
   document.addEventListener("paste", onPaste);
+  document.addEventListener("beforeinput", holdTag);
   document.addEventListener("input", reportTyping);
 }
