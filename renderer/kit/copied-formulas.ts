@@ -6,7 +6,8 @@ export function copyFormulasAsTyped() {
     const range = selection.getRangeAt(0).cloneRange();
     const { commonAncestorContainer: node } = range;
     const around = node instanceof Element ? node : node.parentElement!;
-    const formula = around.closest("[data-tex]");
+    // A long reaction is drawn as several formulas within one.
+    const formula = around.closest("[data-tex]:not([data-tex] *)");
     if (formula) range.selectNode(formula);
 
     // Outside a form, a copied radio button would take the choice from its original.
