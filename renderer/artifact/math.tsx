@@ -58,7 +58,11 @@ function formulaInText({ tex, display }: Formula) {
       {mathSpanView(piece)}
     </>
   ));
-  return <span data-tex={`$${tex}$`}>{pieces}</span>;
+  return (
+    <span data-tex={`$${tex}$`}>
+      <span>{pieces}</span>
+    </span>
+  );
 }
 
 type MathText = { text: string; className?: string };
