@@ -95,7 +95,8 @@ test("a double click opens a dialog and leaves it open, and turns a pager twice"
 });
 
 test("formulas are copied as they were typed, a line each, from questions out of sight too", async () => {
-  const [half, ...others] = [String.raw`$\frac{1}{2}$`, "$x^2$ m", "3", "4"] as const;
+  const reaction = String.raw`$\ce{Fe + H2SO4 -> FeSO4 + H2 ^}$`;
+  const [half, ...others] = [String.raw`$\frac{1}{2}$`, "$x^2$ m", reaction, "4"] as const;
   app.backend.next("k12.exam.items", {
     result: (made) => ({
       questions: (made as ExamItemsOutput).questions.map((question) => ({ ...question, phuongAn: [half, ...others] })),
@@ -103,17 +104,21 @@ test("formulas are copied as they were typed, a line each, from questions out of
   });
   await open((await generateExam(app.page, { matrix: matrixOf([9, 0, 0, 0]) })).hash);
   await app.page.waitForSelector("article li .mfrac");
-  const text = await app.page.evaluate(() => {
+  await app.page.evaluate(() => {
     // As if she had begun within the first formula.
     getSelection()!.selectAllChildren(document.body);
     getSelection()!.getRangeAt(0).setStart(document.querySelector("article li .mfrac")!, 0);
-    const clipboardData = new DataTransfer();
-    document.body.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
-    return clipboardData.getData("text/plain");
   });
+  await app.page.keyboard.down("Control");
+  await app.page.keyboard.press("c", { commands: ["copy"] });
+  await app.page.focus(".lx-as-box textarea");
+  await app.page.keyboard.press("v", { commands: ["paste"] });
+  await app.page.keyboard.up("Control");
+  const text = await focusedText();
+  expect(await app.page.$$("[data-tex]:not(:has(.katex))")).toEqual([]);
   const lines = text.split("\n");
   expect(lines.filter((line) => line === half)).toHaveLength(9);
-  expect([lines[0], lines.includes("$x^2$ m")]).toEqual([half, true]);
+  expect([lines[0], lines.includes("$x^2$ m"), lines.includes(reaction)]).toEqual([half, true, true]);
 });
 
 test("in a low window every field of a question takes the focus in sight, and so does a refusal", async () => {

@@ -52,12 +52,17 @@ const NARROW_ROOM = 15;
 /** The typesetter keeps a reaction in one box, which would run over what stands beside it. */
 function formulaInText({ tex, display }: Formula) {
   if (display || !tex.includes("\\ce{")) return mathSpanView({ tex, display });
-  return inPlace(fitFormula({ t: "math", tex }, NARROW_ROOM), (piece, index) => (
+  const pieces = inPlace(fitFormula({ t: "math", tex }, NARROW_ROOM), (piece, index) => (
     <>
       {index > 0 && " "}
       {mathSpanView(piece)}
     </>
   ));
+  return (
+    <span data-tex={`$${tex}$`}>
+      <span>{pieces}</span>
+    </span>
+  );
 }
 
 type MathText = { text: string; className?: string };

@@ -1,32 +1,28 @@
-/** A formula, or a part of one, is copied as it was typed. The browser would take it to pieces, a letter a line. */
+/** While the browser copies, formulas stand there as they were typed. It would take them to pieces, a letter a line. */
 export function copyFormulasAsTyped() {
-  addEventListener("copy", (event) => {
-    const selection = getSelection();
-    if (!selection || selection.isCollapsed || !event.clipboardData) return;
-    const range = selection.getRangeAt(0).cloneRange();
-    const { commonAncestorContainer: node } = range;
-    const around = node instanceof Element ? node : node.parentElement!;
-    const formula = around.closest("[data-tex]");
-    if (formula) range.selectNode(formula);
+  addEventListener("copy", () => {
+    const selection = getSelection()!;
+    // A long reaction is drawn as several formulas within one. Those of a copy just made still stand as they were typed.
+    const formulas = [...document.querySelectorAll<HTMLElement>("[data-tex]:not([data-tex] *)")].filter(
+      (each) => selection.containsNode(each, true) && each.firstChild instanceof Element,
+    );
+    const [first, last] = [formulas[0], formulas.at(-1)];
+    if (!first || !last || selection.isCollapsed) return;
 
-    // Outside a form, a copied radio button would take the choice from its original.
-    const copy = document.createElement("form");
-    copy.append(range.cloneContents());
-    const formulas = copy.querySelectorAll<HTMLElement>("[data-tex]");
-    if (formulas.length === 0) return;
-    for (const each of formulas) each.replaceWith(each.dataset.tex!);
-    const html = copy.innerHTML;
-    // Rows and cells are nothing without their table.
-    const isInTable = around.matches("table, thead, tbody, tr");
-    event.clipboardData.setData("text/html", isInTable ? `<table>${html}</table>` : html);
-
-    // Only what is laid out has lines, and the questions out of sight are not.
-    copy.style.cssText = "position: fixed; white-space: pre-wrap";
-    for (const each of copy.querySelectorAll<HTMLElement>("*")) each.style.contentVisibility = "visible";
-    document.body.append(copy);
-    // biome-ignore lint/performance/useDomNodeTextContent: it has no lines
-    event.clipboardData.setData("text/plain", copy.innerText);
-    copy.remove();
-    event.preventDefault();
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+    const range = selection.getRangeAt(0);
+    if (first.contains(range.startContainer)) range.setStartBefore(first);
+    if (last.contains(range.endContainer)) range.setEndAfter(last);
+    // What is drawn stays in its place, unseen: an answer that is still being written may draw it anew.
+    const drawn = formulas.flatMap((each) => [...each.children] as HTMLElement[]);
+    for (const each of drawn) each.style.display = "none";
+    const typed = formulas.map((each) => document.createTextNode(each.dataset.tex!));
+    for (const [at, each] of formulas.entries()) each.prepend(typed[at]!);
+    // The copy is made by then, and the page not yet drawn.
+    requestAnimationFrame(() => {
+      for (const each of typed) each.remove();
+      for (const each of drawn) each.style.display = "";
+      selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset);
+    });
   });
 }

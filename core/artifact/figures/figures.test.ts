@@ -67,6 +67,13 @@ test("a curve's name keeps clear of the labels of the points at its end", () => 
   expect(placeOf(svg, "Quang hợp")[1]).toBeGreaterThan(placeOf(svg, "A")[1]! + 10);
 });
 
+test("a curve's name does not touch the name of the axis where it ends", () => {
+  const { svg } = renderFigure(
+    graph({ ham: [{ f: "40-2x", nhan: "D" }], x: [0, 20], y: [0, 60], diem: [], trucX: "Q" }),
+  )!;
+  expect(placeOf(svg, "D")[0]).toBeLessThan(placeOf(svg, "Q")[0]! - 20);
+});
+
 test.each([
   { lower: "2*x", upper: "3*x", range: [-10, 10] as [number, number], axis: 0 },
   { lower: "x^2", upper: "x", range: [0, 1] as [number, number], axis: 1 },

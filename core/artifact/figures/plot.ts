@@ -231,8 +231,8 @@ function drawLabels(size: { width: number; height: number }, labels: Label[]) {
   const draw = ({ words, places, others, style }: Label) => {
     const all = places.map((place) => ({ place, box: boxOf(place, words) }));
     const inside = all.filter(({ box }) => isInside(box));
-    // Some letters reach 3 pixels below their line.
-    const clear = others && inside.find((each) => isFree(each.box, 3) && !isNear(others, each.box));
+    // Nearer to another label it would read as a part of that: the curve D at the end of the axis Q as "DQ".
+    const clear = others && inside.find((each) => isFree(each.box, CHAR_WIDTH) && !isNear(others, each.box));
     const { place, box } = clear ?? inside.find((each) => isFree(each.box)) ?? inside[0] ?? all[0]!;
     taken.push(box);
     return text(place.x, place.y, words, { ...(place.anchor && { "text-anchor": place.anchor }), ...style });
