@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ExamItemsOutput } from "#core/exam/skills.ts";
 import { matrixOf } from "#core/testing/exam.ts";
 import { openApp } from "./app.ts";
-import { generateExam } from "./exam.ts";
+import { command, generateExam } from "./exam.ts";
 
 let app: Awaited<ReturnType<typeof openApp>>;
 beforeEach(async () => {
@@ -149,6 +149,9 @@ test("a wish in the chat reaches the question writer, whose graphs are kept", { 
   app.backend.next("k12.exam.items", {
     result: (made) => ({ questions: (made as ExamItemsOutput).questions.map((question) => ({ ...question, hinh })) }),
   });
+  // A question that leaves before the page has read the curriculum, as it does at its start, gets no card for a test.
+  await app.page.locator("textarea").wait();
+  await command(app.page, "listExamSubjects", {});
   await app.page.locator("textarea").fill(wish);
   await key("Enter");
   await press("Soạn đề ngay");

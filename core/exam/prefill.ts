@@ -80,13 +80,22 @@ export const findByWholeName = <Named extends { name: string }>(list: readonly N
 export const findByName = <Named extends { name: string }>(list: readonly Named[], fragment?: string) =>
   findNamed(list, fragment, isCalled, hasWords, hasPart)[0];
 
-/** "Ester, lipid và carbohydrate" names two chapters whole; "Điện từ và Ánh sáng" does not name "Điện" as well. */
+/**
+ * "Ester, lipid và carbohydrate" names two chapters whole; "Điện từ và Ánh sáng" does not name "Điện" as well. Where more
+ * is joined than is named, another chapter may be meant by a part of its name: then none is sure.
+ */
 function findAllNamed<Named extends { name: string }>(list: readonly Named[], phrase = "") {
   const spell = SPELLINGS.at(-1)!;
   const nameOf = ({ name }: Named) => spell(name).replace(/^chuong \d+ /, "");
   const longestFirst = list.map(nameOf).sort((one, other) => other.length - one.length);
-  const named = ` ${spell(phrase)} `.match(RegExp(`(?<= )(?:${longestFirst.join("|")})(?= )`, "g"));
-  return list.filter((item) => named?.includes(nameOf(item)));
+  const names = RegExp(`(?<= )(?:${longestFirst.join("|").replaceAll(" ", " (?:, )?")})(?= )`, "g");
+  const said = ` ${phrase
+    .split(/[,;+&]/)
+    .map(spell)
+    .join(" , ")} `;
+  const named = said.match(names)?.map(spell) ?? [];
+  const joints = said.replace(names, "").match(/( (,|va|voi|cung|lan)(?= ))+/g) ?? [];
+  return joints.length < named.length ? list.filter((item) => named.includes(nameOf(item))) : [];
 }
 
 /** The indexes of the chapters that a teacher means. "Chapter 3" is the one called so; only where none is, the third. */

@@ -184,18 +184,22 @@ const offer: MessageBlock = {
 };
 const askBack: MessageBlock = { kind: "hoi", cau: "Lớp mấy?", chon: ["10", "11"] };
 
-test.each<[string, string, MessageBlock, string, boolean]>([
+test.each<[string, string, MessageBlock, string, boolean, boolean?]>([
   ["she picked a choice", "Đề có biểu đồ", askBack, "10", true],
   ["she answered several questions", "Đề có biểu đồ", askBack, "Lớp mấy?: 10\nMấy phút?: 45", true],
   ["the two are too long for a note", "x".repeat(1000), askBack, "10", true],
+  ["she answered in her own words", "Đề có biểu đồ", askBack, "Tạo 20 câu thôi, khác đề tuần trước", true],
   ["she changed her mind", "Đề có biểu đồ", askBack, "Thôi, đề lớp 10", false],
+  ["she corrected the card", "Đề có biểu đồ", offer, "Đổi thành 60 phút", true],
   ["she was offered another", "Đề có biểu đồ", offer, "Đề khác", false],
-])("a card's note and her earlier message: %s", async (_, text, between, reply, isPassedOn) => {
+  ["she turned to other work", "Đề có biểu đồ", offer, "Giờ soạn slide bài đó luôn", false],
+  ["she had run the card", "Đề có biểu đồ", offer, "Đổi thành 60 phút", false, true],
+])("a card's note and her earlier message: %s", async (_, text, between, reply, isPassedOn, isRun = false) => {
   const chat = fakeConversation(
     1,
     { role: "user", text: "Hỏi" },
     { role: "user", text },
-    { blocks: [between] },
+    { blocks: [between], ran: isRun ? [{ block: 0, at: "2025-01-05T07:30:00.000Z" }] : [] },
     { role: "user", text: reply },
     { blocks: [offer] },
   );

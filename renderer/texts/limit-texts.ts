@@ -7,7 +7,7 @@ export const limitTexts = {
     `Mỗi dòng tối đa ${formatInteger(max)} ký tự, dòng ${n} hiện có ${formatInteger(length)}. Thầy cô rút gọn hoặc tách dòng.`,
   notSaved: (field: string, why: string) => `Chưa lưu được mục "${field}". ${why}`,
   wishCut: (max: number) =>
-    `Yêu cầu của thầy cô dài hơn ${formatInteger(max)} ký tự nên AI chỉ nhận được phần đầu khi soạn. Để không sót ý, thầy cô gửi lại ngắn hơn.`,
+    `Yêu cầu của thầy cô dài hơn ${formatInteger(max)} ký tự nên AI chỉ nhận được phần đầu khi soạn. Để không sót ý, thầy cô gửi lại ngắn hơn trong một đoạn chat mới.`,
   full: (max: number) => `Ô này chứa tối đa ${formatInteger(max)} ký tự nên phần vượt quá không được nhận.`,
 };
 
