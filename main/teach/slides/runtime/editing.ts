@@ -88,6 +88,13 @@ function holdTag(event: InputEvent) {
   insertText(KEEPER);
 }
 
+/** On Windows a double click selects the blank after a word, too. What is typed over both would be outside the word's tag. */
+function leaveBlank() {
+  const selection = getSelection();
+  if (selection?.anchorNode !== selection?.focusNode && /\s$/.test(String(selection)))
+    selection?.modify("extend", "backward", "character");
+}
+
 function onKeyDown(event: KeyboardEvent) {
   const element = edit?.element;
   // An input method ends a word with these keys.
@@ -150,6 +157,7 @@ export function obeyHost(stage: Stage) {
   document.addEventListener("focusout", ({ target }) => target === edit?.element && end("commit"));
   document.addEventListener("keydown", onKeyDown, { capture: true });
   document.addEventListener("paste", onPaste);
+  document.addEventListener("dblclick", leaveBlank);
   document.addEventListener("beforeinput", holdTag);
   document.addEventListener("input", reportTyping);
 }
