@@ -209,6 +209,7 @@ test("an edit gives its inner tags back as they were written, whatever steps and
 const ANEW = /^<span data-buoc="1">67</;
 test.each([
   ["letters, deleted one by one", "15", ["Home", "Delete", "Delete"] as const, "67", ANEW],
+  ["a formula, deleted", String.raw`\(x\)`, ["Home", "Delete"] as const, "67", ANEW],
   ["a word, typed over", "15", [], "67", ANEW],
   ["a word, deleted for good", "15", ["Backspace"] as const, "", /^ cm/],
 ])("a hidden answer that was %s", async (_, answer, keys, typed, expected) => {
