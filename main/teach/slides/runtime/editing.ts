@@ -79,13 +79,26 @@ const insertText = (text: string) => document.execCommand("insertText", false, t
  */
 function holdTag(event: InputEvent) {
   const [range] = event.inputType.startsWith("delete") ? event.getTargetRanges() : [];
-  if (range?.startOffset !== 0 || !range.startContainer.parentElement?.hasAttribute(AUTHORED)) return;
+  const start = range?.startOffset === 0 && range.startContainer;
   const selection = getSelection();
-  selection?.setBaseAndExtent(range.startContainer, 0, range.endContainer, range.endOffset);
+  if (start instanceof Element && start.hasAttribute(AUTHORED) && selection?.isCollapsed) {
+    // The tag begins with a formula, which is deleted as one piece.
+    start.prepend(KEEPER);
+    return selection.setBaseAndExtent(start, 1, start, 2);
+  }
+  if (!start || start.previousSibling || !start.parentElement?.hasAttribute(AUTHORED)) return;
+  selection?.setBaseAndExtent(start, 0, range.endContainer, range.endOffset);
   // She goes on deleting: the keeper goes, too, and the browser deletes the next letter.
   if (String(selection) === KEEPER) return void document.execCommand("delete");
   event.preventDefault();
   insertText(KEEPER);
+}
+
+/** On Windows a double click selects the blank after a word, too. What is typed over both would be outside the word's tag. */
+function leaveBlank() {
+  const selection = getSelection();
+  if (selection?.anchorNode !== selection?.focusNode && /\s$/.test(String(selection)))
+    selection?.modify("extend", "backward", "character");
 }
 
 function onKeyDown(event: KeyboardEvent) {
@@ -150,6 +163,7 @@ export function obeyHost(stage: Stage) {
   document.addEventListener("focusout", ({ target }) => target === edit?.element && end("commit"));
   document.addEventListener("keydown", onKeyDown, { capture: true });
   document.addEventListener("paste", onPaste);
+  document.addEventListener("dblclick", leaveBlank);
   document.addEventListener("beforeinput", holdTag);
   document.addEventListener("input", reportTyping);
 }
