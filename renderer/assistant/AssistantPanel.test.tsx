@@ -191,7 +191,7 @@ test.each<[string, string, MessageBlock, string, boolean, Partial<MessageView>?]
   ["she answered in her own words", "Đề có biểu đồ", askBack, "Tạo 20 câu thôi, khác đề tuần trước", true],
   ["she answered with the whole order", "Đề có biểu đồ", askBack, "Soạn đề Địa lí 10", true],
   ["she changed her mind", "Đề có biểu đồ", askBack, "Thôi, đề lớp 10", false],
-  ["she corrected the card", "Đề có biểu đồ", offer, "Làm đề 60 phút thôi", true],
+  ["she corrected the card", "Đề có biểu đồ", offer, "Đổi thành 60 phút", true],
   ["she was offered another", "Đề có biểu đồ", offer, "Đề khác", false],
   ["she turned to other work", "Đề có biểu đồ", offer, "Giờ soạn slide bài đó luôn", false],
   [
