@@ -90,7 +90,7 @@ function findAllNamed<Named extends { name: string }>(list: readonly Named[], ph
   const longestFirst = list.map(nameOf).sort((one, other) => other.length - one.length);
   const names = RegExp(`(?<= )(?:${longestFirst.join("|").replaceAll(" ", " (?:, )?")})(?= )`, "g");
   const said = ` ${phrase
-    .split(/[,;+&]/)
+    .split(/[,;+&/]/)
     .map(spell)
     .join(" , ")} `;
   const named = said.match(names)?.map(spell) ?? [];

@@ -184,22 +184,32 @@ const offer: MessageBlock = {
 };
 const askBack: MessageBlock = { kind: "hoi", cau: "Lớp mấy?", chon: ["10", "11"] };
 
-test.each<[string, string, MessageBlock, string, boolean, boolean?]>([
+test.each<[string, string, MessageBlock, string, boolean, Partial<MessageView>?]>([
   ["she picked a choice", "Đề có biểu đồ", askBack, "10", true],
   ["she answered several questions", "Đề có biểu đồ", askBack, "Lớp mấy?: 10\nMấy phút?: 45", true],
   ["the two are too long for a note", "x".repeat(1000), askBack, "10", true],
   ["she answered in her own words", "Đề có biểu đồ", askBack, "Tạo 20 câu thôi, khác đề tuần trước", true],
+  ["she answered with the whole order", "Đề có biểu đồ", askBack, "Soạn đề Địa lí 10", true],
   ["she changed her mind", "Đề có biểu đồ", askBack, "Thôi, đề lớp 10", false],
   ["she corrected the card", "Đề có biểu đồ", offer, "Đổi thành 60 phút", true],
   ["she was offered another", "Đề có biểu đồ", offer, "Đề khác", false],
   ["she turned to other work", "Đề có biểu đồ", offer, "Giờ soạn slide bài đó luôn", false],
-  ["she had run the card", "Đề có biểu đồ", offer, "Đổi thành 60 phút", false, true],
-])("a card's note and her earlier message: %s", async (_, text, between, reply, isPassedOn, isRun = false) => {
+  [
+    "she had run the card",
+    "Đề có biểu đồ",
+    offer,
+    "Đổi thành 60 phút",
+    false,
+    { ran: [{ block: 0, at: "2025-01-05T07:30:00.000Z" }] },
+  ],
+  ["she had stopped the answer", "Đề có biểu đồ", offer, "Lớp 10 nhé", true, { blocks: [], stopped: true }],
+  ["the answer had failed", "Đề có biểu đồ", offer, "Lớp 10 nhé", true, { blocks: [], errorCode: "CONNECTION_LOST" }],
+])("a card's note and her earlier message: %s", async (_, text, between, reply, isPassedOn, ended = {}) => {
   const chat = fakeConversation(
     1,
     { role: "user", text: "Hỏi" },
     { role: "user", text },
-    { blocks: [between], ran: isRun ? [{ block: 0, at: "2025-01-05T07:30:00.000Z" }] : [] },
+    { blocks: [between], ...ended },
     { role: "user", text: reply },
     { blocks: [offer] },
   );
