@@ -89,22 +89,6 @@ test("a late reply stays in its project, and does not disturb the loading of ano
   expect([shown(), read().live?.callId]).toEqual([7, SENT.callId]);
 });
 
-test("a question stays until the conversation that holds it has loaded, also when that is read anew meanwhile", async () => {
-  const { read, shown, bridge } = await open();
-  const [load, newer] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
-  const waits = [load.promise, newer.promise];
-  bridge.handlers.getConversation = ({ id }) => waits.shift()!.then(() => fakeConversation(id));
-  read().send("Một");
-  await settled();
-  bridge.emit("conversation");
-  load.resolve();
-  await settled();
-  expect([shown(), read().pending]).toEqual([1, "Một"]);
-  newer.resolve();
-  await settled();
-  expect([shown(), read().pending]).toEqual([7, null]);
-});
-
 test.each([
   ["a new conversation", null],
   ["an older one", 5],

@@ -13,9 +13,8 @@ export function Conversations(state: StateCell, calls: LiveCalls) {
   const current = new Map<Scope, number | null>([[null, null]]);
   /** Undefined while no screen speaks to the assistant. */
   let scope: Scope | undefined;
-  /** Only the latest load is applied, and those before it end with it. */
+  /** Only the latest load is applied. */
   let loads = 0;
-  let latestLoad: Promise<void> | undefined;
 
   /** Brings the state in line with the scopes and the calls. */
   function refresh() {
@@ -23,16 +22,14 @@ export function Conversations(state: StateCell, calls: LiveCalls) {
     state.set({ conversationId, live: conversationId ? calls.latestOf(conversationId) : null });
   }
 
-  const loadConversation = () => (latestLoad = load(++loads));
-
-  async function load(number: number): Promise<void> {
+  async function loadConversation() {
+    const load = ++loads;
     refresh();
     const id = state.get().conversationId;
     if (!id) return state.set({ detail: null });
 
     const reply = await callCommand("getConversation", { id });
-    if (number !== loads) return latestLoad;
-    if (scope === undefined) return;
+    if (load !== loads || scope === undefined) return;
     if (reply.ok) {
       if (reply.data.liveCallId !== null) calls.begin(reply.data.liveCallId, id);
       state.set({ detail: reply.data });
