@@ -41,6 +41,33 @@ async function tabUntil(last: string) {
   }
 }
 
+test("formulas are copied as they were typed, a line each, from questions out of sight too", async () => {
+  const reaction = String.raw`$\ce{Fe + H2SO4 -> FeSO4 + H2 ^}$`;
+  const [half, ...others] = [String.raw`$\frac{1}{2}$`, "$x^2$ m", reaction, "4"] as const;
+  app.backend.next("k12.exam.items", {
+    result: (made) => ({
+      questions: (made as ExamItemsOutput).questions.map((question) => ({ ...question, phuongAn: [half, ...others] })),
+    }),
+  });
+  await open((await generateExam(app.page, { matrix: matrixOf([9, 0, 0, 0]) })).hash);
+  await app.page.waitForSelector("article li .mfrac");
+  await app.page.evaluate(() => {
+    // As if she had begun within the first formula.
+    getSelection()!.selectAllChildren(document.body);
+    getSelection()!.getRangeAt(0).setStart(document.querySelector("article li .mfrac")!, 0);
+  });
+  await app.page.keyboard.down("Control");
+  await app.page.keyboard.press("c", { commands: ["copy"] });
+  await app.page.focus(".lx-as-box textarea");
+  await app.page.keyboard.press("v", { commands: ["paste"] });
+  await app.page.keyboard.up("Control");
+  const text = await focusedText();
+  expect(await app.page.$$("[data-tex]:not(:has(.katex))")).toEqual([]);
+  const lines = text.split("\n");
+  expect(lines.filter((line) => line === half)).toHaveLength(9);
+  expect([lines[0], lines.includes("$x^2$ m"), lines.includes(reaction)]).toEqual([half, true, true]);
+});
+
 test("a plan is saved whole or not at all, whatever was pasted into it", async () => {
   const { artifactId, hash } = await generateTeach(app.page, "lesson");
   await open(hash);
@@ -92,33 +119,6 @@ test("a double click opens a dialog and leaves it open, and turns a pager twice"
   await open((await generateTeach(app.page, "deck")).hash);
   await named("button", "Slide sau").click({ count: 2 });
   await app.page.waitForFunction(() => location.hash.includes("=3"));
-});
-
-test("formulas are copied as they were typed, a line each, from questions out of sight too", async () => {
-  const reaction = String.raw`$\ce{Fe + H2SO4 -> FeSO4 + H2 ^}$`;
-  const [half, ...others] = [String.raw`$\frac{1}{2}$`, "$x^2$ m", reaction, "4"] as const;
-  app.backend.next("k12.exam.items", {
-    result: (made) => ({
-      questions: (made as ExamItemsOutput).questions.map((question) => ({ ...question, phuongAn: [half, ...others] })),
-    }),
-  });
-  await open((await generateExam(app.page, { matrix: matrixOf([9, 0, 0, 0]) })).hash);
-  await app.page.waitForSelector("article li .mfrac");
-  await app.page.evaluate(() => {
-    // As if she had begun within the first formula.
-    getSelection()!.selectAllChildren(document.body);
-    getSelection()!.getRangeAt(0).setStart(document.querySelector("article li .mfrac")!, 0);
-  });
-  await app.page.keyboard.down("Control");
-  await app.page.keyboard.press("c", { commands: ["copy"] });
-  await app.page.focus(".lx-as-box textarea");
-  await app.page.keyboard.press("v", { commands: ["paste"] });
-  await app.page.keyboard.up("Control");
-  const text = await focusedText();
-  expect(await app.page.$$("[data-tex]:not(:has(.katex))")).toEqual([]);
-  const lines = text.split("\n");
-  expect(lines.filter((line) => line === half)).toHaveLength(9);
-  expect([lines[0], lines.includes("$x^2$ m"), lines.includes(reaction)]).toEqual([half, true, true]);
 });
 
 test("in a low window every field of a question takes the focus in sight, and so does a refusal", async () => {
