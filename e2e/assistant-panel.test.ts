@@ -99,7 +99,7 @@ test("keys that belong to an input method send nothing, answer nothing and close
 
   // One way of typing Vietnamese writes its marks with digits.
   for (const key of ["1", "Escape"]) await composingKey(key);
-  await keys("2");
+  await keys("2", "Enter");
   await expect
     .poll(() => questions().map(({ message }) => message), { timeout: 15_000 })
     .toEqual(["soạn đề", "Lớp 11"]);
