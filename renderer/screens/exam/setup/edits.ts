@@ -97,6 +97,7 @@ function setupProblemText(setup: ExamSetup) {
   if (!problem) return null;
   switch (problem) {
     case "no_topics":
+      return examMessages.noTopics;
     case "matrix_empty":
       return examMessages.matrixEmpty;
     case "too_many":

@@ -127,7 +127,7 @@ export function ProjectSidePanel({
         <p>
           {levelLabels[project.level]} · Tạo {dateLabel(project.createdAt)}
         </p>
-        <p>Riêng tư · lưu trên máy này</p>
+        <p>Lưu trên máy này</p>
       </footer>
       {dialog === "instructions" && space && <InstructionsDialog {...shared} stored={space.instructions} />}
       {dialog === "context" && <ContextDialog project={project} onClose={shared.onClose} />}
